@@ -99,6 +99,7 @@ void item_was_replaced(const queue* old, const queue* fresh) {
             follow(state->painters_items);
             if (!state->pause) continue;
             follow(state->pause->items);
+            follow(state->pause->taken_out);
             std::ranges::replace(state->pause->chosen, old, fresh);
             if (state->pause->current == old) state->pause->current = fresh;
         }
@@ -171,6 +172,10 @@ void hand_over_to_painter() {
         for_all_items(*doc, [&](const queue* item, bool) { before.items.insert(item); });
         before.layers[doc] = own_layers(*doc, before);
         before.steps[doc] = stamps_of(doc->undo_queue);
+        for (undo_stack_entry* step : listed<undo_stack_entry>(doc->undo_queue))
+            if (whole.own_steps.contains(step->stamp))
+                for (const cruiser* item : items_taken_out(*step))
+                    before.taken_out.insert(item);
     }
     if (canvas* doc = global_pbs->document = canvas::main_buffer) {
         const std::vector<cruiser*> chosen = chosen_layers(doc);
@@ -192,11 +197,7 @@ void find_again(canvas& doc, before_pause& before) {
     int gone = before.layers[&doc] - own_layers(doc, before);
     for (cruiser* item : now) {
         if (gone <= 0) return;
-        if (item->is_document || item->kind == CruiserKind::Group || before.items.contains(item) ||
-            !counts_in_script(item))
-            continue;
-        const undo_stack_entry* step = step_that_brought(item);
-        if (step && step->stamp > before.last_step(&doc)) continue; // he has made it
+        if (item->kind == CruiserKind::Group || !before.taken_out.contains(item) || !counts_in_script(item)) continue;
         --gone;
         before.items.insert(item);
         const auto lost =

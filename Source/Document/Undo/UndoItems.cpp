@@ -202,11 +202,21 @@ void free_undo_items(undo_stack_entry* entry) {
 }
 
 const undo_stack_entry* step_that_brought(const cruiser* item) {
-    for (const undo_stack_entry* step : listed<undo_stack_entry>(canvas::main_buffer->undo_queue)) {
-        if ((step->kind == kUndoLayerInserted || step->kind == kUndoFloated) && step->position == item) return step;
+    for (const undo_stack_entry* step : listed<undo_stack_entry>(canvas::main_buffer->undo_queue))
         for (const undo_item* record : listed<const undo_item>(step->items))
             if (const auto* placed = dynamic_cast<const placed_item*>(record); placed && placed->item == item)
                 return step;
-    }
     return nullptr;
+}
+
+std::vector<cruiser*> items_taken_out(undo_stack_entry& step) {
+    std::vector<cruiser*> found;
+    const auto add = [&](cruiser* item) { std::ranges::copy(with_members(item), std::back_inserter(found)); };
+    for (cruiser* item : listed<cruiser>(step.removed))
+        add(item);
+    if (undo_frame_has_allocated_saved_picture(&step) && step.item) add(step.item);
+    for (const undo_item* record : listed<const undo_item>(step.items))
+        if (const auto* placed = dynamic_cast<const placed_item*>(record); placed && placed->predecessor)
+            add(placed->item);
+    return found;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "Platform/Basics/Types.h"
 #include "Source/Core/Queue.h"
@@ -46,3 +47,5 @@ void free_undo_items(undo_stack_entry* entry);
 
 // The step that put an item into the active document, or null when it is forgotten.
 const undo_stack_entry* step_that_brought(const cruiser* item);
+// What has left the document with a step and comes back when that is undone.
+std::vector<cruiser*> items_taken_out(undo_stack_entry& step);

@@ -7,6 +7,8 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
@@ -248,6 +250,20 @@ TEST_F(Playback, NestsTwelveDeep) {
     Record([] { rec_color_change(true, 9); }, "Inner");
     EXPECT_EQ(Play(outer), 2);
     EXPECT_TRUE(fore_rgb_color == 9 && back_rgb_color == 8);
+}
+
+TEST_F(Playback, TakesNoLayerForItsOwnThatThePainterHasMadeInItsPlace) {
+    ASSERT_TRUE(playback_init(Record([] {}), kScriptSession));
+    buffers = {doc};
+    layer* own = AddLayer({0, 0, 30, 60}, 0);
+    hand_over_to_painter();
+    remqueue(own);
+    const layer* his = AddLayer({0, 0, 30, 60}, 0); // and no step of undo tells any more how it came
+    take_over_from_painter(false);
+    EXPECT_TRUE(counts_in_script(own));
+    EXPECT_FALSE(counts_in_script(his));
+    dispose_cruiser(own);
+    buffers.clear();
 }
 
 TEST_F(Playback, FindsLayersByTheirPath) {
