@@ -346,14 +346,13 @@ bool may_become_glaze(const std::vector<cruiser*>& items) {
            lie_on_white(items) || stop_cancel_alert(kOutlinesVanish) == 1;
 }
 
-void keep_glaze(const cruiser& outline, layer& merged) {
+void keep_glaze(cruiser& outline, layer& merged) {
     constexpr int16_t kAllCovers = 383;
     const int16_t method = method_of(&outline);
     if (!is_glaze(method) || merged.method == method) return;
-    if (has_light_part_of_other_method(&outline))
-        show_hint(kAllCovers);
-    else
-        merged.method = method;
+    if (!has_light_part_of_other_method(&outline)) return void(merged.method = method);
+    const bool is_there = real_find_enclosing_group(canvas::main_buffer, &outline); // below what it has become
+    if (!lie_on_white({is_there ? &outline : &merged})) show_hint(kAllCovers);
 }
 
 bool commit_all_dialog(cruiser* item) {

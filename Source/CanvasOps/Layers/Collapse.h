@@ -32,7 +32,7 @@ bool group_needs_commit(cruiser* item);
 bool may_become_glaze(const std::vector<cruiser*>& items);
 // A shape or text that multiplies still does so when its parts have been merged. Only one with a light outline or
 // shadow that covers what is below now covers it whole, as a hint says.
-void keep_glaze(const cruiser& outline, layer& merged);
+void keep_glaze(cruiser& outline, layer& merged);
 // Asks whether to turn everything in an item into pixels, unless the user does not want to be asked.
 bool commit_all_dialog(cruiser* item);
 
