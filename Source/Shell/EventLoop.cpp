@@ -201,9 +201,9 @@ char MenuInitial(const EventRecord& event) {
 }
 
 // A key that the hand touches while it drags a slider or a palette would take a layer afterwards, unseen. But who
-// selects a field's text may be typing before the button is up, and who takes a step back means it.
+// selects a field's text may be typing before the button is up, and who holds Ctrl, or takes a step back, means it.
 bool WasTouchedInDrag(const EventRecord& event) {
-    return WasInDrag() && !is_typing_in_palette() && !takes_back_a_step(KeyEvent(event));
+    return WasInDrag() && !(event.modifiers & cmdKey) && !is_typing_in_palette() && !takes_back_a_step(KeyEvent(event));
 }
 
 void Key(const EventRecord& event) {
