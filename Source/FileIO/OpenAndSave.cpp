@@ -336,14 +336,18 @@ bool has_live_paint(cruiser& item) {
     return has_thick_paint(item) || (p && p->kind == CruiserKind::Layer && p->digital_wet && !p->digital_wet->AllDry());
 }
 
-// Other programs have no such method, or reckon it in another way.
+// Opened again, the layer has another.
 bool loses_its_method(cruiser& item) {
+    const auto* image = dynamic_cast<layer*>(&item);
+    return image && image->method != 0 && psd_composite_method(psd_blend_key(*image)) != image->method;
+}
+
+// Other programs reckon these in another way.
+bool has_own_formula(cruiser& item) {
     constexpr int16_t kOwnFormulas[] = {kCombineHue, kCombineSaturation, kCombineColor, kCombineLuminosity,
                                         kCombineSoftLight};
     const auto* image = dynamic_cast<layer*>(&item);
-    return image && image->method != 0 &&
-           (std::ranges::find(kOwnFormulas, image->method) != std::end(kOwnFormulas) ||
-            psd_composite_method(psd_blend_key(*image)) != image->method);
+    return image && std::ranges::find(kOwnFormulas, image->method) != std::end(kOwnFormulas);
 }
 
 bool has_guides(const canvas& doc) {
@@ -371,7 +375,7 @@ bool has_group_in_group(canvas& doc) {
 std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920,
                       kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923, kLosesNotes = 1926,
-                      kOpensGroups = 1927;
+                      kOpensGroups = 1927, kLooksOtherElsewhere = 1928;
     const int16_t kind = doc.file_type->GetFileType();
     if (kind == UmbrFileType::Riff) return {};
     std::vector<int16_t> lost;
@@ -381,6 +385,7 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     if (kind == UmbrFileType::Photoshop) {
         add(kMakesImages, any_item(doc, becomes_image));
         add(kChangesMethods, any_item(doc, loses_its_method));
+        add(kLooksOtherElsewhere, any_item(doc, has_own_formula));
         add(kOpensGroups, has_group_in_group(doc));
     } else {
         const bool keeps_one_channel = kind == UmbrFileType::Tiff ? with_channels : kind == UmbrFileType::Pict;
