@@ -27,6 +27,7 @@ protected:
         host.brush.dab_type = dab_type;
         host.build();
         CBrushInit();
+        (*glbUmbrane.fBrushGlobals)->random->Reset(1); // hairs and drops lie alike in every run
         CBrush* engine = (*glbUmbrane.fBrushes)[EngineOfDabType(dab_type)];
         (*glbUmbrane.fBrushGlobals)->current = engine;
         engine->SetUp();
