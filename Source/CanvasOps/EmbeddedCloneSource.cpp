@@ -35,6 +35,8 @@
 #include "Source/autopainting/StyleChoice.h"
 #include "Source/autopainting/Underpainting.h"
 
+#include <charconv>
+
 namespace {
 
 cruiser* find_clone_reference(canvas& doc) {
@@ -89,6 +91,20 @@ struct canvas_shown : undo_item {
     }
 };
 
+// "poster painting" of "poster.jpg". One that has a file keeps it: the next is "poster painting 2".
+std::string name_of_painting(const std::string& source, bool has_file) {
+    const std::string title = without_extension(source), suffix = UTF8FromMacRoman(canvas_text(L"Painting Suffix"));
+    const size_t found = title.rfind(suffix), end = found + suffix.size();
+    if (found == title.npos) return title + suffix;
+    int number = 1;
+    if (end < title.size()) {
+        const char* const last = title.data() + title.size();
+        if (title[end] != ' ' || std::from_chars(title.data() + end + 1, last, number).ptr != last)
+            return title + suffix;
+    }
+    return has_file ? title.substr(0, end) + ' ' + std::to_string(number + 1) : title;
+}
+
 void use_as_source(canvas* source) {
     clone_source = source;
     set_clone_src_cp_to_corners();
@@ -139,10 +155,7 @@ void canvas::EmbedCloneSourceFromSelf() {
         if (!find_clone_reference(*this)) return;
         clear_canvas(*this);
     }
-    std::string title = without_extension(getNameOnDisk().UTF8());
-    const std::string suffix = UTF8FromMacRoman(canvas_text(L"Painting Suffix"));
-    if (!title.ends_with(suffix)) title += suffix;
-    setNameOnDisk(TQzStringUTF8(title.c_str()));
+    setNameOnDisk(TQzStringUTF8(name_of_painting(getNameOnDisk().UTF8(), save_state).c_str()));
     save_state = 0; // the file that it came from stays as it is
     file_type->SetFileType(UmbrFileType::Riff);
     UpdateWindowTitle();
