@@ -339,6 +339,8 @@ TEST_F(Bristles, AWideSprayIsAsDenseAsASmallOneAndAThinOneNoWiderThanItself) {
         };
         const double usual = density(38);
         EXPECT_NEAR(density(150), usual, usual * 0.2) << type;
+        const double between = density(110);
+        EXPECT_NEAR(density(114), between, between * 0.25) << type;
     }
     host.brush.radius = 3, host.brush.feature_size = 20;
     Fill(0xFFFFFF);

@@ -92,10 +92,10 @@ void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* cu
     const float last_opacity = brush().opacity * part(opacity_fraction(current));
     const float jitter = brush().jitter > 0 ? part(jitter_fraction(previous)) * brush().jitter * brush_radius() : 0;
     const float largest = std::max(brush_radius(), 1.0f); // or a thin one would be as wide as its drops
-    const float radius = type_ == Pixel ? std::round(thicker) / 2
-                         : type_ == Streak
-                             ? thicker / 2
-                             : std::min(bristle_distance() * thicker, largest) * part(feature_size_fraction(previous));
+    const float soft = std::min(bristle_distance() * thicker, largest) * part(feature_size_fraction(previous));
+    const float radius = type_ == Streak ? thicker / 2 : soft;
+    // Specks have whole pixels: more and more of them are a size larger, or a spray would suddenly be much denser.
+    const auto speck = [&] { return thicker > 1 ? std::ceil(thicker - globals_->random->URandom()) : 1; };
     const CVector3D axis = spray_axis(to, option);
     const auto [across, along] = spray_frame(axis, width);
     if (running.draws_depth) set_depth(current);
@@ -115,7 +115,7 @@ void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* cu
         Droplet droplet{.below_nozzle = {std::lerp(from.x, to.x, way), std::lerp(from.y, to.y, way)},
                         .opacity = std::lerp(first_opacity, last_opacity, way) *
                                    spray_profile(brush().profile, 1 - place.Magnitude()),
-                        .radius = radius};
+                        .radius = type_ == Pixel ? speck() / 2 : radius};
         droplet.at = droplet.below_nozzle + CVector2D{ray.x, ray.y} * reach;
         if (jitter > 0) droplet.at += InCircle(jitter / 2);
         droplet.color = GetRandomColor(PaintFor(droplet.at, *glbUmbrane.fore_rgb_color)).Get();
