@@ -173,8 +173,10 @@ void select_alone(canvas* doc, cruiser* item) {
     if (const auto selected = selected_floaters();
         item->selected && selected.size() == 1 && selected[0] == item && !may_be_in_part)
         return;
+    const auto* text = dynamic_cast<text_cruiser*>(doc->current_layer);
+    const bool text_goes = text && text->text->Empty() && !is_locked(text);
     dont_flo_reset = true;
-    deselect_floater(doc, false);
+    deselect_floater(doc, text_goes); // a script must drop it, too, before it counts the layers
     dont_flo_reset = false;
     item->selected = true;
     if (item != doc) select_all_control_points_in(item);
