@@ -168,6 +168,17 @@ private:
     // Of a pixel whose middle lies so far inside of a cut.
     static uint8_t cut_part(float inside) { return static_cast<uint8_t>(std::clamp(inside + 0.5f, 0.0f, 1.0f) * 255); }
 
+    // How far the middle of a pixel of a thick line lies behind its first cut, and beyond its last.
+    std::pair<float, float> FromCuts(int column, int row) const {
+        const CPoint2D place{static_cast<float>(steep_ ? row : column) + 0.5f,
+                             static_cast<float>(steep_ ? column : row) + 0.5f};
+        return {(place - ends_.from).Dot(cut_), (place - ends_.to).Dot(way_)};
+    }
+    bool IsWhole(int column, int row) const {
+        const auto [from_begin, from_end] = FromCuts(column, row);
+        return from_begin >= 0.5f && from_end <= -0.5f;
+    }
+
     // Cut by columns, it would have notches where lines turn from flat to steep. So it is cut across itself.
     void ListThickLine() {
         const Fixed reach = ridge_ ? half_ : half_ + kFixedOne / 2;
@@ -176,34 +187,26 @@ private:
         begin_ = std::max(first_ - beyond, INT16_MIN), end_ = std::min(last_ + beyond, INT16_MAX) + 1;
         const size_t most = static_cast<size_t>(2 * (reach >> 16) + 3) * static_cast<size_t>(end_ - begin_);
         if (pixels_.size() < most) pixels_.resize(most);
-        CVector2D way = ends_.to - ends_.from;
-        const float length = way.Unitize();
+        way_ = ends_.to - ends_.from;
+        const float length = way_.Unitize();
+        const bool streaked = streaked_ && !ridge_;
         Pixel* next = pixels_.data();
-        CRect area = area_;                               // which the loop need not store
-        const auto from_cuts = [&](int column, int row) { // so far behind the first and beyond the last
-            const CPoint2D place{static_cast<float>(steep_ ? row : column) + 0.5f,
-                                 static_cast<float>(steep_ ? column : row) + 0.5f};
-            return std::pair((place - ends_.from).Dot(cut_), (place - ends_.to).Dot(way));
-        };
-        const auto is_whole = [&](int column, int row) {
-            const auto [from_begin, from_end] = from_cuts(column, row);
-            return from_begin >= 0.5f && from_end <= -0.5f;
-        };
+        CRect area = area_; // nothing yet; each pixel would store the member anew
         for (int column = begin_; column < end_; ++column) {
             const int64_t centre = middle(column) - kFixedOne / 2; // from the middle of a pixel
-            const auto last_row = static_cast<int>((centre + reach) >> 16);
             const auto first_row = static_cast<int>((centre - reach + 0xFFFF) >> 16);
-            // Most columns lie between the cuts.
-            const bool whole = hairs_ == Hairs::AllDown && is_whole(column, first_row) && is_whole(column, last_row);
+            const auto last_row = static_cast<int>((centre + reach) >> 16);
+            // Most columns lie between the cuts, which need not be asked for each of their pixels.
+            const bool whole = hairs_ == Hairs::AllDown && IsWhole(column, first_row) && IsWhole(column, last_row);
             for (int row = first_row; row <= last_row; ++row) {
-                const int x = steep_ ? row : column, y = steep_ ? column : row;
-                const auto [from_begin, from_end] = whole ? std::pair(1.0f, -1.0f) : from_cuts(column, row);
+                const auto [from_begin, from_end] = whole ? std::pair(1.0f, -1.0f) : FromCuts(column, row);
                 if (from_begin <= -0.5f || from_end >= 0.5f) continue;
                 const auto inside = static_cast<Fixed>(reach - std::abs(int64_t{row} * kFixedOne - centre));
-                if (streaked_ && !ridge_ && !IsDown(from_begin, length, inside)) continue;
+                if (streaked && !IsDown(from_begin, length, inside)) continue;
                 const float share = std::min<float>(static_cast<float>(inside) * rise, kFull);
+                const int x = steep_ ? row : column, y = steep_ ? column : row;
                 *next = {x, y, static_cast<uint16_t>(column - begin_),
-                         static_cast<int16_t>(streaked_ && !ridge_ ? share * StreakAt(inside) : share),
+                         static_cast<int16_t>(streaked ? share * StreakAt(inside) : share),
                          from_begin < 0.5f || from_end > -0.5f};
                 if (next->at_end) next->begun = cut_part(from_begin), next->left = cut_part(-from_end);
                 ++next;
@@ -305,7 +308,7 @@ private:
     static constexpr int kMostRows = 5;
 
     CLineState ends_{{NAN, NAN}, {}};
-    CVector2D cut_;
+    CVector2D cut_, way_; // of a thick line: across which it begins and ends
     bool streaked_ = false;
     Hairs hairs_ = Hairs::AllDown;
     bool ridge_ = false;
