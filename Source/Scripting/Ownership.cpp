@@ -99,7 +99,9 @@ void item_was_replaced(const queue* old, const queue* fresh) {
             follow(state->painters_items);
             if (!state->pause) continue;
             follow(state->pause->items);
-            follow(state->pause->taken_out);
+            std::map<const queue*, uint32_t>& taken_out = state->pause->taken_out;
+            if (const auto step = taken_out.find(old); step != taken_out.end())
+                fresh ? void(taken_out.emplace(fresh, step->second)) : void(taken_out.erase(step));
             std::ranges::replace(state->pause->chosen, old, fresh);
             if (state->pause->current == old) state->pause->current = fresh;
         }
@@ -175,7 +177,7 @@ void hand_over_to_painter() {
         for (undo_stack_entry* step : listed<undo_stack_entry>(doc->undo_queue))
             if (whole.own_steps.contains(step->stamp))
                 for (const cruiser* item : items_taken_out(*step))
-                    before.taken_out.insert(item);
+                    before.taken_out.emplace(item, step->stamp);
     }
     if (canvas* doc = global_pbs->document = canvas::main_buffer) {
         const std::vector<cruiser*> chosen = chosen_layers(doc);
@@ -191,7 +193,8 @@ void hand_over_to_painter() {
 
 namespace {
 
-// What the script has merged or converted is back when the painter undoes that, and stands for what it had become.
+// What the script has merged or converted is back when the painter undoes that, and stands for what it had become. One
+// of them has its place in the list, but all are chosen if it was.
 void find_again(canvas& doc, before_pause& before) {
     const std::vector<cruiser*> now = with_members(&doc);
     int gone = before.layers[&doc] - own_layers(doc, before);
@@ -205,6 +208,10 @@ void find_again(canvas& doc, before_pause& before) {
         if (lost == before.chosen.end()) continue;
         if (before.current == *lost) before.current = item;
         *lost = item;
+        for (const cruiser* other : now)
+            if (const auto step = before.taken_out.find(other);
+                other != item && step != before.taken_out.end() && step->second == before.taken_out.at(item))
+                before.chosen.push_back(other);
     }
 }
 

@@ -49,7 +49,7 @@ void note_own_steps(playback_state& state, const canvas& doc, uint32_t last_step
 struct before_pause {
     std::set<const queue*> items;                         // layers and channels
     std::map<const canvas*, int> layers;                  // of the script's, without groups
-    std::set<const queue*> taken_out;                     // by its steps, such as merging; Undo brings them back
+    std::map<const queue*, uint32_t> taken_out;           // by which of its steps; Undo brings them back
     std::map<const canvas*, std::vector<uint32_t>> steps; // to undo, by their stamps, the newest first
     uint32_t last_step(const canvas* doc) const;
     std::vector<const queue*> chosen; // layers of the script's picture
