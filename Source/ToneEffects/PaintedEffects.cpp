@@ -7,10 +7,12 @@
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/StrokeBrushes/StrokesBetween.h"
 #include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -18,6 +20,7 @@
 #include "Source/Program/StartFacts.h"
 #include "Source/ToneEffects/EffectSources.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeUpdates.h"
 
 #include <cstring>
 
@@ -83,12 +86,14 @@ bool LightMap::LowPass(int radius) {
 }
 
 bool can_paint_or_say_why() {
-    constexpr int16_t kNothingToPaint = 606;
+    constexpr int16_t kNothingToPaint = 606, kWetPaint = 153;
     if (prepare_brush() != BuildResult::Built) return false;
     set_pen_type();
-    if (set_drawing_buffer()) return true;
-    stop_alert(kNothingToPaint);
-    return false;
+    if (!set_drawing_buffer()) return stop_alert(kNothingToPaint), false;
+    // Before the step of undo, which keeps only planes that are there.
+    picture* target = main_drawing_picture;
+    if (bdef.is_digital_wet_brush() && !target->digital_wet) target->digital_wet = new DigitalWet(target, kWetPaint);
+    return true;
 }
 
 void paint_as_effect(int16_t command, const std::function<bool()>& paint, const std::function<void()>& record) {
@@ -99,10 +104,12 @@ void paint_as_effect(int16_t command, const std::function<bool()>& paint, const 
         return;
     }
     StrokesBetween dabs(hose_sequence); // what is stopped is in no script, so the next stroke must not depend on it
+    start_stroke_updates();
     const bool finished = paint();
     aborted = false;
     if (finished) {
         dabs.Stay();
+        finish_batch_draw(); // wet paint spreads
         if (auto* painted = dynamic_cast<layer*>(main_drawing_picture)) recompute_mask_bounds(painted, true);
         done_with_undo();
         record();
@@ -118,4 +125,5 @@ void paint_effect_dab(FixedPoint place, Fixed size, Fixed angle, Fixed opacity, 
     StructuredCloneParams nozzle = CurrentNozzle();
     Rect painted;
     dab_of_paint(&place, &painted, size, angle, kFixedOne, opacity, ranks[0], ranks[1], ranks[2], keep_angle, nozzle);
+    stroke_extents.add(painted);
 }

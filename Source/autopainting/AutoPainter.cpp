@@ -18,7 +18,6 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
-#include "Source/Document/DigitalWet.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -273,12 +272,10 @@ bool has_nozzle_if_needed() {
 }
 
 int32_t auto_stroker(canvas& doc, picture& target, const Rect& area, std::optional<int32_t> count) {
-    constexpr int16_t kWetPaint = 153;
     if (now_cloning()) clone_delta_h = clone_delta_v = master_clone_delta_h = master_clone_delta_v = clone_awaiting = 0;
     if (!has_nozzle_if_needed()) return 0;
     const WaitCursor busy;
-    if (bdef.is_digital_wet_brush() && !target.digital_wet) target.digital_wet = new DigitalWet(&target, kWetPaint);
-    if (!can_paint_or_say_why()) return 0; // which also makes the plane for depth
+    if (!can_paint_or_say_why()) return 0; // which also makes the planes for depth and wet paint
     aborted = false;
     // Strokes save the tiles that they touch into this one step, and open none of their own.
     start_undo_for_painting(token_stroke_auto_playback);

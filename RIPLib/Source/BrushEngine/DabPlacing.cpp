@@ -419,6 +419,7 @@ void dab_of_paint(const FixedPoint* at, Rect* painted, Fixed size, Fixed angle, 
     const aa_pen* pen = choose_pen(size, angle);
     if (!modify_dab(&position, nullptr)) return;
 
+    running.rounding = first_rounding(to_document(whole)); // not from the last stroke
     set_stroke_state();
     pBSR->alter_transparency = painting_a_layer() && !*glbUmbrane.preserve_transparency;
     pBSR->pick_up_underlying = painting_a_layer() && *glbUmbrane.pick_up_underlying_color;
