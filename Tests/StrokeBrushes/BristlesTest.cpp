@@ -59,16 +59,26 @@ TEST_F(Bristles, LinesAreAPixelWideInEveryDirection) {
     EXPECT_EQ(Paint(0, 0, 480, 240), 0);
 }
 
-// Neither where two lines join, nor where one crosses from tile to tile.
+// Neither where two lines join, nor where one crosses from tile to tile; also when many hairs lay very thin paint.
 TEST_F(Bristles, LinesHaveNoSeams) {
     const CPoint2D places[] = {{200.5f, 100}, {223.3f, 100}, {246.8f, 100}, {280, 100}};
-    CLineState last;
-    for (int i = 0; i < 3; ++i) {
-        line.Paint({places[i], 0.5f}, {places[i + 1], 0.5f}, i ? &last : nullptr, changed);
-        last = {places[i], places[i + 1]};
+    struct Case {
+        float opacity;
+        int hairs;
+        double all, near;
+    };
+    for (const Case& c : {Case{0.5f, 1, 0.5, 0.02}, {0.004f, 120, 0.375, 0.05}}) {
+        Fill(0xFFFFFF);
+        for (int hair = 0; hair < c.hairs; ++hair) {
+            CLineState last;
+            for (int i = 0; i < 3; ++i) {
+                line.Paint({places[i], c.opacity}, {places[i + 1], c.opacity}, i ? &last : nullptr, changed);
+                last = {places[i], places[i + 1]};
+            }
+        }
+        for (int h = 202; h < 279; ++h)
+            EXPECT_NEAR(Paint(h, 90, h + 1, 110), c.all, c.near) << h;
     }
-    for (int h = 202; h < 279; ++h)
-        EXPECT_NEAR(Paint(h, 90, h + 1, 110), 0.5, 0.02) << h;
 }
 
 // Also where they pass from steep to flat.

@@ -13,11 +13,12 @@ namespace {
 
 constexpr int kFull = 256; // a pixel's coverage
 
-// How much of a pixel the line's first or last column covers. Where lines join, the two parts make a whole.
-int plain_cap(int share, int covered) { return share * covered >> 8; }
+// How much of a pixel the line's first or last column covers. Where lines join, the two parts make a whole, also of paint
+// so thin that neither part would leave any by itself: thin lines would be dashed.
+int plain_cap(int share, int covered) { return (share * covered + kFull / 2) >> 8; }
 int joint_cap(int share, int covered) {
-    const int rest = kFull - ((kFull - covered) * share >> 8);
-    return rest == 0 ? share : (65536 / rest * covered >> 8) * share >> 8;
+    const int before = plain_cap(share, kFull - covered);
+    return before == kFull ? share : (share - before) * kFull / (kFull - before);
 }
 
 int64_t Floor(double value) { // without a call into the library
