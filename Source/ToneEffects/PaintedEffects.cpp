@@ -7,12 +7,10 @@
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/StrokeBrushes/StrokesBetween.h"
 #include "Source/BrushLibrary/BrushBuild.h"
-#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/DigitalWet.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -86,14 +84,12 @@ bool LightMap::LowPass(int radius) {
 }
 
 bool can_paint_or_say_why() {
-    constexpr int16_t kNothingToPaint = 606, kWetPaint = 153;
+    constexpr int16_t kNothingToPaint = 606;
     if (prepare_brush() != BuildResult::Built) return false;
     set_pen_type();
-    if (!set_drawing_buffer()) return stop_alert(kNothingToPaint), false;
-    // Before the step of undo, which keeps only planes that are there.
-    picture* target = main_drawing_picture;
-    if (bdef.is_digital_wet_brush() && !target->digital_wet) target->digital_wet = new DigitalWet(target, kWetPaint);
-    return true;
+    if (set_drawing_buffer()) return true;
+    stop_alert(kNothingToPaint);
+    return false;
 }
 
 void paint_as_effect(int16_t command, const std::function<bool()>& paint, const std::function<void()>& record) {

@@ -275,7 +275,7 @@ int32_t auto_stroker(canvas& doc, picture& target, const Rect& area, std::option
     if (now_cloning()) clone_delta_h = clone_delta_v = master_clone_delta_h = master_clone_delta_v = clone_awaiting = 0;
     if (!has_nozzle_if_needed()) return 0;
     const WaitCursor busy;
-    if (!can_paint_or_say_why()) return 0; // which also makes the planes for depth and wet paint
+    if (!can_paint_or_say_why()) return 0; // which also makes the plane for depth
     aborted = false;
     // Strokes save the tiles that they touch into this one step, and open none of their own.
     start_undo_for_painting(token_stroke_auto_playback);

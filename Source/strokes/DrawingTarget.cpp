@@ -159,6 +159,8 @@ void start_undo_for_painting(int16_t command) {
     canvas* doc = main_drawing_buffer;
     main_drawing_undo = nullptr;
     if (!doc || !main_drawing_picture) return;
+    // The step keeps only planes that are there.
+    if (bdef.is_digital_wet_brush()) glbFunc.prepare_digital_wet(main_drawing_picture);
     const bool paints_channel = is_channel(main_drawing_mask);
     // A layer's mask has tiles of its own, and the picture that stands for a shape or a text may be gone by then.
     const bool on_layer =
