@@ -13,8 +13,8 @@ namespace {
 
 constexpr int kFull = 256; // a pixel's coverage
 
-// How much of a pixel the line's first or last column covers. Where lines join, the two parts make a whole, also of
-// paint so thin that neither part would leave any by itself: thin lines would be dashed.
+// How much of a pixel the line's first or last column covers. Where lines join, the two parts make a whole, however
+// thin the paint is: fine lines would be dashed.
 int plain_cap(int share, int covered) { return (share * covered + kFull / 2) >> 8; }
 int joint_cap(int share, int covered) {
     const int before = plain_cap(share, kFull - covered);
