@@ -96,7 +96,7 @@ std::string name_of_painting(const std::string& source, bool has_file) {
     const std::string title = without_extension(source), suffix = UTF8FromMacRoman(canvas_text(L"Painting Suffix"));
     const size_t found = title.rfind(suffix), end = found + suffix.size();
     if (found == title.npos) return title + suffix;
-    int number = 1;
+    uint16_t number = 1; // the name of a file may end in anything
     if (end < title.size()) {
         const char* const last = title.data() + title.size();
         if (title[end] != ' ' || std::from_chars(title.data() + end + 1, last, number).ptr != last)
