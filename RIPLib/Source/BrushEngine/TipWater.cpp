@@ -18,7 +18,8 @@ TipWash wash_of_dab(const BrushDefinitionRecord& brush) {
     // Much of the dye of a fine dab goes where its water runs. A flood is to be pale.
     constexpr float kFineRadius = 5;
     const float fine = std::min(radius, kFineRadius), runs = std::min(3 * brush.wetness, 8.0f) * (1 - 0.7f * flood);
-    const float more_dye = 1 + runs / fine - runs / kFineRadius, less_water = std::pow(fine / kFineRadius, 1 - flood);
+    const float more_dye = 1 + (runs / fine - runs / kFineRadius); // exactly 1 for others, or thin dye would be lost
+    const float less_water = std::pow(fine / kFineRadius, 1 - flood);
     // The wider a flood, the longer it must run to push the paint out of its heart, and the less dye it may bring.
     // Wider ones would take too long, and only wash their edges out.
     constexpr float kUsualRadius = 14, kWidest = 11;
