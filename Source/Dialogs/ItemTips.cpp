@@ -4,13 +4,8 @@
 #include "Platform/Windows/Help.h"
 #include "Source/Core/ResourceHelpers.h"
 
-#include <map>
-
 void set_tip(ControlRef control, int16_t text) {
-    static std::map<int16_t, CFStringRef> texts; // the tips point to them
-    CFStringRef& kept = texts[text];
-    if (!kept) kept = CFStringCreateWithUTF8(UTF8FromMacRoman(IndexedString(kTextList, text)));
     HMHelpContent tip;
-    tip.content[0] = {kHMCFStringContent, kept};
+    tip.content[0] = {kHMCFStringContent, CFSTR(UTF8FromMacRoman(IndexedString(kTextList, text)).c_str())};
     HMSetControlHelpContent(control, &tip);
 }
