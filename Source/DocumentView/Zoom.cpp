@@ -255,10 +255,10 @@ void HandleMouseWheel(Point, uint32_t modifiers, int32_t delta, uint16_t axis) {
     }
     Fixed zoom = doc.zoom;
     for (int i = 0; i < delta && zoom < kLargestZoom; ++i)
-        zoom = StepTo(std::min(zoom * 10 / 9, kLargestZoom), zoom);
+        zoom = std::min(zoom * 10 / 9, kLargestZoom);
     for (int i = 0; i > delta && zoom > kSmallestZoom; --i)
-        zoom = StepTo(std::max(zoom * 9 / 10, kSmallestZoom), zoom);
-    zoom_window(zoom, area, nullptr);
+        zoom = std::max(zoom * 9 / 10, kSmallestZoom);
+    zoom_window(StepTo(zoom, doc.zoom), area, nullptr);
 }
 
 // --- The magnifier

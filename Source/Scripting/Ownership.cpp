@@ -283,8 +283,7 @@ void take_over_from_painter(bool goes_on) {
     playback_state& whole = outermost(*global_pbs);
     before_pause before = std::move(*whole.pause);
     whole.pause.reset();
-    if (canvas* doc = canvas::main_buffer; doc && doc == global_pbs->document && before.steps.contains(doc))
-        find_again(*doc, before);
+    if (canvas* doc = global_pbs->document; doc && before.steps.contains(doc)) find_again(*doc, before);
     for (canvas* doc : buffers)
         note_painters_work(whole, *doc, before);
     for (playback_state* state = global_pbs; state; state = state->previous)

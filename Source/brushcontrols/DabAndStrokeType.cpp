@@ -78,25 +78,26 @@ using BrushKeys = std::pair<std::string, std::string>; // category and variant
 BrushKeys current_brush() { return {CurrentBrushSelection::getCategoryKey(), CurrentBrushSelection::getVariantKey()}; }
 
 // What brushes had before such a kind was tried, and have again with the next one.
-struct OwnSettings {
+struct SettingsBeforeTrial {
     std::optional<int8_t> flow_animator; // while its opacity followed the pressure
     std::optional<Fixed> opacity;
 };
-std::map<BrushKeys, OwnSettings> own_settings;
+std::map<BrushKeys, SettingsBeforeTrial> before_trial;
 
 // Who restores the brush has its own settings back already, and may have changed them since.
 void forget_restored_settings() {
     const bool from_pattern = bdef.dab_type == DabType::Rendered && bdef.brush_source == BrushSource::PatternOpacity;
-    if (bdef.dab_type != DabType::LiquidInkAirbrush && !from_pattern) own_settings.erase(current_brush());
+    if (bdef.dab_type != DabType::LiquidInkAirbrush && !from_pattern) before_trial.erase(current_brush());
 }
 
 void give_back_settings() {
-    const auto kept = own_settings.extract(current_brush());
+    const auto kept = before_trial.extract(current_brush());
     if (!kept) return;
-    const OwnSettings& own = kept.mapped();
+    const SettingsBeforeTrial& own = kept.mapped();
     if (own.flow_animator && bdef.opacity_animator == Animator::None) {
         choose_expression(&BrushDefinitionRecord::opacity_animator, Animator::Pressure);
-        choose_expression(&BrushDefinitionRecord::flow_animator, *own.flow_animator);
+        if (bdef.flow_animator == Animator::Pressure)
+            choose_expression(&BrushDefinitionRecord::flow_animator, *own.flow_animator);
     }
     if (own.opacity && bdef.opacity == 1) choose_opacity(*own.opacity);
 }
@@ -104,7 +105,7 @@ void give_back_settings() {
 // By pressure, thinner ink would be none at all under a light hand: it has fewer drops instead.
 void thin_ink_by_drops() {
     if (bdef.dab_type != DabType::LiquidInkAirbrush || bdef.opacity_animator != Animator::Pressure) return;
-    own_settings[current_brush()] = {.flow_animator = bdef.flow_animator};
+    before_trial[current_brush()] = {.flow_animator = bdef.flow_animator};
     choose_expression(&BrushDefinitionRecord::opacity_animator, Animator::None);
     if (bdef.flow_animator == Animator::None)
         choose_expression(&BrushDefinitionRecord::flow_animator, Animator::Pressure);
@@ -117,7 +118,7 @@ void let_pattern_show() {
     if (bdef.opacity <= 0 || bdef.opacity >= kThin) return;
     const Fixed own = to_fixed(bdef.opacity);
     choose_opacity(kFixedOne);
-    own_settings[current_brush()] = {.opacity = own};
+    before_trial[current_brush()] = {.opacity = own};
 }
 
 void tip_changed() {
@@ -151,14 +152,14 @@ void set_dab_type(int16_t type) {
 
 void choose_dab_type(int16_t type) {
     forget_restored_settings();
+    give_back_settings(); // before the kind takes what it needs of them
     set_dab_type(type);
-    give_back_settings();
     thin_ink_by_drops();
     let_pattern_show();
 }
 
 void opacity_chosen() {
-    if (const auto own = own_settings.find(current_brush()); own != own_settings.end()) own->second.opacity.reset();
+    if (const auto own = before_trial.find(current_brush()); own != before_trial.end()) own->second.opacity.reset();
 }
 
 void set_stroke_type(int16_t type) {

@@ -53,7 +53,7 @@ void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix
         const uint32_t hold = grain_modulation(run->grain_row[i], state.grain_k257);
         const auto own = static_cast<int32_t>(masked ? (hold * state.opacity_k257 * m >> 16) * c * 257 >> 16
                                                      : hold * c * state.opacity_k257 >> 16);
-        const int32_t w = std::min(own * more_dye >> 8, std::max(own, kFullDye));
+        const int32_t w = std::min((own * more_dye + 128) >> 8, std::max(own, kFullDye));
         dyePixel dye(run->colors()[i]);
         const auto mixed = [&](uint32_t d, int32_t p) {
             return static_cast<uint32_t>(std::max(mix(static_cast<int32_t>(d), p, w), 0));

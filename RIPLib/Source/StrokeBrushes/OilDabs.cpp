@@ -284,8 +284,8 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
 // small one loses the same with each.
 float CDigitalOilTool::UsedPaint() const {
     if (load_ == 0) return 1;
-    const auto whole = static_cast<float>(Spacing());
-    return std::clamp(path_.LastStep() / whole, std::pow(kLeastStep / whole, 4.0f), 1.0f);
+    const float wide = std::max(diameter_ / 16 / kLeastStep, 1.0f); // grows evenly with the size
+    return std::clamp(path_.LastStep() / static_cast<float>(Spacing()), std::pow(wide, -4.0f), 1.0f);
 }
 
 // Paint moves to where there is less of it, and colours mix as it does.

@@ -77,10 +77,13 @@ void CDigitalOilTool::Reset(int32_t seed) {
 }
 
 std::function<void()> CDigitalOilTool::AsItIs() {
-    return [this, noise = noise_offset_, reversed = reversed_, path = path_] {
+    return [this, noise = noise_offset_, reversed = reversed_, path = path_, dirt = dirty_paint_,
+            is_dirty = dirty_paint_valid_] {
         noise_offset_ = noise;
         reversed_ = reversed;
         path_ = path;
+        dirty_paint_ = dirt;
+        dirty_paint_valid_ = is_dirty;
     };
 }
 

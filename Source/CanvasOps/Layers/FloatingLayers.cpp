@@ -239,8 +239,8 @@ void do_new_floater(bool water, bool above_current, uint32_t color) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     bool is_rect = false;
-    const bool selected = is_selection(doc, &is_rect);
-    Rect r = is_rect ? doc->effect_rect : selected ? doc->selection_bounds : doc->whole();
+    const bool outlined = is_selection(doc, &is_rect) && doc->current_layer;
+    Rect r = is_rect ? doc->effect_rect : outlined ? doc->selection_bounds : doc->whole();
     if (EmptyRect(&r)) r = doc->whole();
     if (!create_floater(doc, r.left, r.top, RectWidthOf(r), RectHeightOf(r), water, above_current, color, true))
         stop_alert(kNotMade);

@@ -210,10 +210,12 @@ void FrameFile::Pack(const RowAccess& give) {
 
 OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
     if (frame < 0 || frame > header.frame_count) return posErr;
-    if (const OSErr error = MakeWhole()) return error;
-    Pack(give);
-    const OSErr error = frame < header.frame_count ? Replace(frame) : Append();
-    known[frame] = DigestOf(frame_buffer);
+    OSErr error = MakeWhole();
+    if (error == noErr) {
+        Pack(give);
+        error = frame < header.frame_count ? Replace(frame) : Append();
+        known[frame] = DigestOf(frame_buffer);
+    }
     left = LastWriting(fork);
     return error;
 }

@@ -171,6 +171,8 @@ TEST_F(EditArea, StopsAtFullSizeOnItsWayThroughTheZooms) {
         EXPECT_EQ(zoom, kFixedOne) << begun;
         turn(way);
         EXPECT_NEAR(zoom, way > 0 ? kFixedOne * 10 / 9 : kFixedOne * 9 / 10, 2) << begun;
+        turn(-5 * way);
+        EXPECT_EQ(zoom, kFixedOne) << "several notches at once";
     }
 }
 

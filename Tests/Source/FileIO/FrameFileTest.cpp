@@ -139,6 +139,11 @@ TEST_F(FrameFiles, KeepAllThatIsLeftWhenTheirEndIsMissing) {
     ReadFile(path, &bytes);
     EXPECT_EQ(bytes, before) << "which only looking at it leaves as it is";
 
+    {
+        const FullDisk full(bytes.size() + 1);
+        EXPECT_NE(file->Write(0, Green), noErr);
+    }
+    EXPECT_TRUE(file->IsAsLeft()) << "as another program's change the rest of it would never be saved";
     EXPECT_EQ(file->Write(0, Green), noErr);
     file = FrameFile::Open(path, fsRdPerm);
     EXPECT_FALSE(file->IsCutOff());
