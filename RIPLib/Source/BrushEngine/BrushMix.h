@@ -48,8 +48,8 @@ private:
 };
 
 // Mixes a new colour into an old one by an amount in 16.16, as the brush state's mask and transparency ask.
-uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount, uint32_t chance = kNearest);
-uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount, uint32_t chance = kNearest);
+uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount, uint32_t chance);
+uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount, uint32_t chance);
 // While set, NewBrushMix mixes depth values instead.
 extern bool override_depth;
 

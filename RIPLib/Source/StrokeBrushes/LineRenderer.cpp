@@ -32,9 +32,11 @@ uint32_t value_between(uint32_t a, uint32_t b, float along, float most) {
     return static_cast<uint32_t>(static_cast<int32_t>(std::min(std::max(value + 0.5f, 0.0f), most)));
 }
 
+bool goes_on(const CLineState& previous, CPoint2D from) { return previous.to.x == from.x && previous.to.y == from.y; }
+
 // Where a bristle turns from mostly sideways to mostly up or down, the bands of both lines would leave a hole.
 CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
-    if (previous.to.x != from.x || previous.to.y != from.y) return from;
+    if (!goes_on(previous, from)) return from;
     const CVector2D before = previous.to - previous.from, now = to - from;
     const auto rises = [](CVector2D v) { return v.x > 0 && v.y < 0 ? 1 : v.x < 0 && v.y > 0 ? -1 : 0; };
     const bool was_flat = std::abs(before.x) > std::abs(before.y), is_flat = std::abs(now.x) > std::abs(now.y);
@@ -46,7 +48,7 @@ CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
 CVector2D way_of_cut(CPoint2D from, CPoint2D to, const CLineState* previous) {
     CVector2D way = to - from;
     way.Unitize();
-    if (!previous || previous->to.x != from.x || previous->to.y != from.y) return way;
+    if (!previous || !goes_on(*previous, from)) return way;
     CVector2D before = previous->to - previous->from;
     before.Unitize();
     constexpr float kBend = 0.8f; // a sharper one is a corner

@@ -14,6 +14,8 @@
 namespace Tessary::Umbrane::Tools {
 namespace {
 
+constexpr double kShortest = 0.1; // pixels; a script's text has hundredths
+
 // Whether a stroke's dabs, which overlap, cover more than one alone.
 bool builds_up() {
     const bool prints = bdef.dab_type == DabType::Circular || bdef.dab_type == DabType::StaticBristle ||
@@ -38,7 +40,6 @@ void DrawPress(const BrushSavePnt& place) {
 
 // Sprays and rakes only paint on the pen's way: the shortest one.
 void DrawPuff(BrushSavePnt place) {
-    constexpr double kShortest = 0.1;
     place.x += ToFixed(rakes(bdef) ? kShortest : std::max(kShortest, 1.05 * least_step()));
     draw_next_point(&place);
 }
@@ -50,7 +51,6 @@ void DrawPuff(BrushSavePnt place) {
 void DrawDotOfRibbon(const BrushSavePnt& middle) {
     constexpr double kPi = std::numbers::pi;
     constexpr int kSteps = 13;
-    constexpr double kShortest = 0.1; // pixels; a script's text has hundredths
     BrushSavePnt pen = middle;
     BrushTrackingState state{.point = &pen};
     const bool turns = bdef.brush_source == BrushSource::Color;
