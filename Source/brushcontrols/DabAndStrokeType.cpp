@@ -96,8 +96,8 @@ void give_back_settings() {
     const SettingsBeforeTrial& own = kept.mapped();
     if (own.flow_animator && bdef.opacity_animator == Animator::None) {
         choose_expression(&BrushDefinitionRecord::opacity_animator, Animator::Pressure);
-        if (bdef.flow_animator == Animator::Pressure)
-            choose_expression(&BrushDefinitionRecord::flow_animator, *own.flow_animator);
+        if (own.flow_animator == Animator::None && bdef.flow_animator == Animator::Pressure)
+            choose_expression(&BrushDefinitionRecord::flow_animator, Animator::None);
     }
     if (own.opacity && bdef.opacity == 1) choose_opacity(*own.opacity);
 }

@@ -214,8 +214,8 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
     if (error == noErr) {
         Pack(give);
         error = frame < header.frame_count ? Replace(frame) : Append();
-        known[frame] = DigestOf(frame_buffer);
     }
+    if (error == noErr) known[frame] = DigestOf(frame_buffer);
     left = LastWriting(fork);
     return error;
 }
