@@ -161,7 +161,7 @@ void NavChooser::run() {
     InitCursor(); // a key may have opened it while the pointer was a tool
     while (!finished && GetDialogFromWindow(window) && !CurrentHost().Gone()) {
         EventRecord event;
-        WaitNextDialogEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
+        WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
         updatePreview();
         if (event.what != mouseDown && event.what != keyDown && event.what != autoKey)
             call(kNavCBEvent, nullptr, &event);

@@ -166,7 +166,7 @@ void ModalDialog(ModalFilterUPP filter, DialogItemIndex* item) {
     const ModalLoop modal(window);
     while (GetDialogFromWindow(window) && !CurrentHost().Gone()) {
         EventRecord event;
-        WaitNextDialogEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
+        WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
         const bool pressesFocus =
             event.what == keyDown && isReturn(characterOf(event)) && GetDialogFocusedButton(dialog);
         if (filter && !pressesFocus && filter(dialog, &event, item)) return;

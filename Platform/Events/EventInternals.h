@@ -17,6 +17,7 @@ struct DeviceState {
     bool isPen = false;  // what points
     bool isLost = false; // the last release, which nobody made
     bool drags = false;  // since the press the pointer has moved farther than in a click
+    uint32_t press = 0;  // the number of the press that lasts; 0 while no button is held
 
     Point Place() const { return {static_cast<int16_t>(std::floor(y)), static_cast<int16_t>(std::floor(x))}; }
 };

@@ -28,6 +28,8 @@ struct {
     uint32_t inputs = 0;  // all that the user has done
 } queue;
 
+std::function<bool(const TouchedInPress&)> keysCount;
+
 // The devices as the desktop told them last.
 struct : DeviceState {
     double wheelX = 0, wheelY = 0; // what is left of turns smaller than a notch
@@ -39,6 +41,7 @@ struct {
     uint32_t ticks = 0;
     uint32_t number = 0;
     uint32_t press = 0;       // the number of the last press
+    uint32_t released = 0;    // when the last button was, in ticks
     bool pressIsNews = false; // nobody has asked for the pointer since the press
     Point asked;              // where it was when StillDown was asked last
 } followed;
@@ -93,6 +96,7 @@ void Follow(CarbonEvent& event) {
     followed.ticks = TicksOfEvent(&event);
     followed.number = event.number;
     followed.pressIsNews = IsButtonEvent(event, kEventMouseDown);
+    if (IsButtonEvent(event, kEventMouseUp)) followed.released = followed.ticks;
     if (!followed.pressIsNews) return;
     followed.press = event.number;
     followed.asked = event.devices->Place();
@@ -198,6 +202,7 @@ void AcceptPointer(const HostInput& input) {
         const uint32_t before = std::exchange(devices.buttons, down ? devices.buttons | bit : devices.buttons & ~bit);
         if (down ? before != 0 : devices.buttons != 0) return;
         devices.isLost = input.isLost;
+        devices.press = down ? queue.inputs + 1 : 0;
         kind = down ? kEventMouseDown : kEventMouseUp;
     }
     NoteDrag(kind);
@@ -359,10 +364,30 @@ OwnedEvent Take(std::deque<OwnedEvent>::iterator place) {
     return event;
 }
 
+bool EndsDialogs(const EventRecord& key) {
+    const uintptr_t character = key.message & charCodeMask;
+    return character == kReturnCharacter || character == kEnterCharacter || character == kEscapeCharacter;
+}
+
+// Whether a key or the wheel was touched by the hand that holds a button, and means nothing.
+bool IsTouchedByChance(CarbonEvent& event) {
+    if (!event.devices || event.devices->press == 0) return false;
+    const bool isWheel = event.eventClass == kEventClassMouse && event.kind == kEventMouseWheelMoved;
+    const bool isForeign = event.eventClass == kEventClassApplication && event.kind == kEventForeignLetter;
+    if (!isWheel && !isForeign && !(ClassicMaskOf(event) & (keyDownMask | autoKeyMask))) return false;
+    TouchedInPress touched{{}, event.devices->press, event.devices->drags, followed.released - TicksOfEvent(&event)};
+    if (isForeign) touched.key.what = keyDown;
+    if (!isWheel && !isForeign) ConvertEventRefToEventRecord(&event, &touched.key);
+    const WindowRef front = FrontNonFloatingWindow();
+    if (front && front->IsDialog()) return touched.inDrag && EndsDialogs(touched.key);
+    return keysCount && !keysCount(touched);
+}
+
 // Hands events to their handlers until one is left for the caller.
 bool NextClassicEvent(EventMask mask, EventRecord* record) {
     for (auto found = FindEvent(mask); found != queue.events.end(); found = FindEvent(mask)) {
         const OwnedEvent event = Take(found);
+        if (IsTouchedByChance(*event)) continue;
         if (!event->classicOnly && DispatchEvent(event.get())) continue;
         if (ConvertEventRefToEventRecord(event.get(), record)) return true;
     }
@@ -511,16 +536,6 @@ bool WaitNextEvent(EventMask mask, EventRecord* event, uint32_t sleep, RgnHandle
     return false;
 }
 
-bool WaitNextDialogEvent(EventMask mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion) {
-    if (!WaitNextEvent(mask, event, sleep, mouseRegion)) return false;
-    const uintptr_t character = event->message & charCodeMask;
-    const bool ends = (event->what == keyDown || event->what == autoKey) &&
-                      (character == kReturnCharacter || character == kEnterCharacter || character == kEscapeCharacter);
-    if (!ends || !WasInDrag()) return true;
-    MakeRecord(event, nullEvent, 0);
-    return false;
-}
-
 bool GetNextEvent(EventMask mask, EventRecord* event) {
     ReadDesktop(0);
     if (NextClassicEvent(mask, event) || NextUpdate(mask, event)) return true;
@@ -559,16 +574,7 @@ std::optional<Point> TakeClickIn(const Rect& place, uint32_t since) {
 
 uint32_t LastPressNumber() { return followed.press; }
 
-void DropKeysOfPress(uint32_t press, const std::function<bool(const EventRecord& key)>& keeps) {
-    std::erase_if(queue.events, [&](const OwnedEvent& event) {
-        if (!event->devices || event->number <= press || event->number >= followed.number) return false;
-        if (event->eventClass == kEventClassMouse) return event->kind == kEventMouseWheelMoved;
-        if (event->eventClass == kEventClassApplication) return event->kind == kEventForeignLetter;
-        EventRecord key;
-        return (ClassicMaskOf(*event) & (keyDownMask | autoKeyMask)) &&
-               ConvertEventRefToEventRecord(event.get(), &key) && !keeps(key);
-    });
-}
+void SetKeysOfPress(std::function<bool(const TouchedInPress&)> count) { keysCount = std::move(count); }
 
 void FlushEvents(EventMask which, EventMask stop) {
     constexpr EventMask input = mDownMask | mUpMask | keyDownMask | keyUpMask | autoKeyMask;
@@ -699,7 +705,6 @@ bool IsOtherButtonPress() {
 }
 
 bool IsPressLost() { return followed.devices.isLost; }
-bool WasInDrag() { return followed.devices.drags; }
 
 uint32_t LastInputNumber() {
     ReadDesktop(0);

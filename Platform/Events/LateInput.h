@@ -17,10 +17,16 @@ bool IsThirdButtonPress();
 // Whether nobody has let that button go: the desktop took the pointer away, or a pen comes and it was the hand that
 // holds it. That works no button either.
 bool IsPressLost();
-// Whether something was being dragged when the user did that.
-bool WasInDrag();
-// For dialogs: a Return or Escape that the hand touches while it drags a slider doesn't end them afterwards.
-bool WaitNextDialogEvent(EventMask mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion);
+
+// What the hand touches while it holds a button belongs to that press, and is handed out only if the program says that
+// it counts. In dialogs Return and Escape don't, when something is dragged.
+struct TouchedInPress {
+    EventRecord key;            // a null event for a wheel that is turned
+    uint32_t press = 0;         // its number, see below
+    bool inDrag = false;        // not in a mere click
+    uint32_t beforeRelease = 0; // ticks
+};
+void SetKeysOfPress(std::function<bool(const TouchedInPress&)> count);
 
 // Takes out a waiting click that began in this place of the screen, not before that time (ticks), with all that belongs
 // to it, and says where it began.
@@ -31,5 +37,3 @@ bool FollowScreenSize();
 
 // The number of the press that was handed out last, among all that the user does.
 uint32_t LastPressNumber();
-// Once a press is over: drops the keys and the wheel's turns that came while it lasted, but for keys that are wanted.
-void DropKeysOfPress(uint32_t press, const std::function<bool(const EventRecord& key)>& keeps);

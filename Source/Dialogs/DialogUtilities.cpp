@@ -135,8 +135,8 @@ bool GetModalEvent(EventMask mask, EventRecord* event, int32_t sleep) {
     Region pixel;
     SetRectRgn(&pixel, mouse.h, mouse.v, mouse.h + 1, mouse.v + 1);
     // Requests from the desktop wait until the dialog is over.
-    const bool found = WaitNextDialogEvent(static_cast<EventMask>(mask & ~highLevelEventMask), event,
-                                           static_cast<uint32_t>(std::max(sleep, 0)), &pixel);
+    const bool found = WaitNextEvent(static_cast<EventMask>(mask & ~highLevelEventMask), event,
+                                     static_cast<uint32_t>(std::max(sleep, 0)), &pixel);
     if (event->what == osEvt && (event->message >> 24 & 0xFF) == mouseMovedMessage) {
         event->what = nullEvent;
         event->message = 0;

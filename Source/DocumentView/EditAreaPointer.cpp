@@ -12,9 +12,11 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/Palettes/ContextMenus.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Program/Preferences.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Text/TextTool.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -29,17 +31,20 @@ constexpr EventTypeSpec kPointerEvents[] = {{kEventClassMouse, kEventMouseDragge
                                             {kEventClassTablet, kEventTabletPoint},
                                             {kEventClassTablet, kEventTabletProximity}};
 
-// While a tool is at work a touched key or a turned wheel is none of its business, and nobody's afterwards. Only who
-// takes a stroke back may be a little faster than the hand that lifts the pen.
-void drop_keys_of_press(uint32_t press) {
-    constexpr uint32_t kMoment = 30; // ticks
-    const uint32_t released = LastInputTicks();
-    DropKeysOfPress(press, [released](const EventRecord& key) {
-        return released - key.when <= kMoment && takes_back_a_step(KeyEvent(key));
-    });
-}
+uint32_t press_on_picture = 0; // the number of the last one
 
 } // namespace
+
+bool counts_in_press(const TouchedInPress& touched) {
+    constexpr uint32_t kMoment = 30; // ticks
+    const bool is_key = touched.key.what != nullEvent;
+    // The hand selects text, and types before the button is up.
+    if (is_key && (is_typing() || is_typing_in_palette())) return true;
+    const bool undoes = is_key && takes_back_a_step(KeyEvent(touched.key));
+    // There a tool is at work. Only who takes a stroke back may be a little faster than the hand that lifts the pen.
+    if (touched.press == press_on_picture) return undoes && touched.beforeRelease <= kMoment;
+    return !touched.inDrag || !is_key || undoes || touched.key.modifiers & cmdKey;
+}
 
 // --- The control that gets the events
 
@@ -106,13 +111,12 @@ OSStatus UmbrEditArea::Click(EventRef event) {
     CToolSelector::Instance()->StopAction();
     DocEvent press(window, where, false, modifiers);
     press.when = EventTimeToTicks(GetEventTime(event));
-    const uint32_t number = LastPressNumber();
+    press_on_picture = LastPressNumber();
     EDI__mouse_down_event(press);
     // The press may have closed the document, or have chosen another tool.
     const WindowRef pressed = press.window;
     const bool goes_on = GetFromWindow(pressed) == this && edit_null_active();
     if (goes_on) TrackPress();
-    drop_keys_of_press(number);
     if (!goes_on || GetFromWindow(pressed) != this) return noErr;
     Point now;
     GetGlobalMouse(&now);

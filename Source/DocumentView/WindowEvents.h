@@ -2,6 +2,7 @@
 // the dropper, the fields.
 #pragma once
 
+#include "Platform/Events/LateInput.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Shell/EventLoop.h"
 
@@ -21,6 +22,8 @@ void end_tool_of_space_key();
 
 void edit_key(const KeyEvent& key);
 bool takes_back_a_step(const KeyEvent& key);
+// The one rule for keys that the hand touches while it holds a button.
+bool counts_in_press(const TouchedInPress& touched);
 // What the arrow keys move: control points, layers or selection paths, by 16.16 picture pixels; ten times as far when
 // large.
 void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large);

@@ -200,16 +200,10 @@ char MenuInitial(const EventRecord& event) {
                : '\0';
 }
 
-// A key that the hand touches while it drags a slider or a palette would take a layer afterwards, unseen. But who
-// selects a field's text may be typing before the button is up, and who holds Ctrl, or takes a step back, means it.
-bool WasTouchedInDrag(const EventRecord& event) {
-    return WasInDrag() && !(event.modifiers & cmdKey) && !is_typing_in_palette() && !takes_back_a_step(KeyEvent(event));
-}
-
 void Key(const EventRecord& event) {
     constexpr uint32_t kMenuKey = 0x6D10;  // F10
     constexpr uint32_t kPasteKey = 0x7610; // F4
-    if (edit_null_active() || WasTouchedInDrag(event)) return;
+    if (edit_null_active()) return;
     dispose_global_tool_tip(); // the key may open a dialog, below which nothing takes it away
     const uint32_t key = event.message & (charCodeMask | keyCodeMask);
     if (key == kMenuKey && CSCKManager::GetSCKGuid(kMenuKey).empty())
@@ -429,6 +423,7 @@ OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
 
 void InstallApplicationEventHandlerOnAppTarget() {
     SetDocumentTyping({.caret = typing_caret, .refuse = refuse_letters});
+    SetKeysOfPress(counts_in_press);
     apply_window_background();
     const auto install = [](EventHandlerUPP handler, std::initializer_list<EventTypeSpec> types) {
         InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);
