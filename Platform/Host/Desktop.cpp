@@ -467,8 +467,8 @@ std::unique_ptr<Host> MakeDesktopHost(int& argc, char** argv, std::vector<std::s
     QCoreApplication::setApplicationName("umbrane");
     QGuiApplication::setApplicationDisplayName("Umbrane");
     QGuiApplication::setDesktopFileName("umbrane");
-    // On X11 the library would stretch a tablet over the monitors, the server does so over the whole desktop.
-    qputenv("QT_XCB_TABLET_LEGACY_COORDINATES", "1");
+    // A desktop that is busy for a moment hasn't hidden the window, and takes no press away.
+    qputenv("QT_WAYLAND_FRAME_CALLBACK_TIMEOUT", "5000");
     auto application = std::make_unique<QGuiApplication>(argc, argv);
     constexpr int kLeastDepth = 15;
     if (QGuiApplication::primaryScreen()->depth() < kLeastDepth) return nullptr;
