@@ -6,17 +6,26 @@
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogHooks.h"
+#include "Source/Dialogs/OneHint.h"
 
 #include <map>
 
+static bool only_one = false, is_told = false;
+
+OneHint::OneHint() { only_one = true; }
+OneHint::~OneHint() { only_one = is_told = false; }
+
 void show_hint(int16_t text, const std::vector<std::string>& names) {
+    if (only_one && std::exchange(is_told, true)) return;
     if (!dialog_hooks.script_plays())
         ShowPassingHelp(filled_text(dialog_hooks.with_keys(UTF8FromMacRoman(IndexedString(kTextList, text))), names));
 }
 
 static std::map<int16_t, double> shown_at; // in seconds since the start
 
-bool hint_is_due(int16_t text) { return !dialog_hooks.script_plays() && !shown_at.contains(text); }
+bool hint_is_due(int16_t text) {
+    return !(only_one && is_told) && !dialog_hooks.script_plays() && !shown_at.contains(text);
+}
 
 void show_hint_once(int16_t text, const std::vector<std::string>& names) {
     if (!hint_is_due(text)) return;

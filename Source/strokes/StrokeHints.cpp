@@ -15,6 +15,7 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Dialogs/OneHint.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/DigitalWet.h"
 #include "Source/Document/EngineViews.h"
@@ -272,6 +273,7 @@ void tell_if_click_has_no_direction() {
 
 void tell_if_stroke_surprises() {
     if (full_playback) return;
+    const OneHint first;
     tell_if_click_has_no_direction();
     if (!tell_if_outside_selection()) tell_why_nothing_is_seen();
     tell_if_nothing_to_lift();
