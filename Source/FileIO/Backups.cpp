@@ -88,7 +88,10 @@ bool IsAsLeft(const std::vector<LeftFile>& list, const LeftFile& found) {
 
 // The versions that this run of the program has read or written. They tell more than the list: another run may have
 // written since.
-std::map<std::string, FileVersion> seen;
+struct SeenVersion : FileVersion {
+    bool is_own = false; // written by the program, now or earlier
+};
+std::map<std::string, SeenVersion> seen;
 
 // Some servers and memory sticks tell a time more exactly at first than later.
 bool IsSame(const FileVersion& a, const FileVersion& b) {
@@ -96,9 +99,16 @@ bool IsSame(const FileVersion& a, const FileVersion& b) {
     return a.size == b.size && std::abs(a.written - b.written) <= (is_coarse ? kCoarsestClock * kSecond : 0);
 }
 
+bool HasChanged(const std::string& path, const FileVersion& version) {
+    const auto known = seen.find(path);
+    return known != seen.end() && !IsSame(known->second, version);
+}
+
+// The one rule: what the program hasn't written itself is somebody's work.
 bool IsOfOthers(const std::string& path, const FileVersion& version) {
     const auto known = seen.find(path);
-    return known == seen.end() ? !IsAsLeft(ReadList(), AsItIs(path, false)) : !IsSame(known->second, version);
+    if (known == seen.end()) return !IsAsLeft(ReadList(), AsItIs(path, false));
+    return !known->second.is_own || !IsSame(known->second, version);
 }
 
 // A link stands for the file that it leads to.
@@ -170,18 +180,19 @@ bool keep_replaced_file(const std::string& given, bool wanted) {
     const bool is_kept = DuplicateFile(path, backup) == noErr || (is_others && MoveFile(path, backup) == noErr);
     if (is_kept && !is_others) FlushFile(backup); // folders on a network may show a copy only after a while
     if (is_kept) unstored.push_back(is_others ? LeftFile{backup} : AsItIs(backup, true));
-    if (is_kept && is_others && seen.contains(path))
+    if (is_kept && HasChanged(path, *version))
         show_hint(kOthersStays, {path.substr(path.rfind('/') + 1), backup.substr(backup.rfind('/') + 1)});
     return is_kept || !is_others;
 }
 
 void note_read_version(const std::string& path, const std::optional<FileVersion>& version) {
-    if (version) seen[RealPath(path)] = *version;
+    const std::string real = RealPath(path);
+    if (version) seen[real] = {*version, IsAsLeft(ReadList(), AsItIs(real, false))};
 }
 
 void note_written_version(const std::string& given) {
     const std::string path = RealPath(given);
-    note_read_version(path, version_on_disk(path));
+    if (const auto version = version_on_disk(path)) seen[path] = {*version, true};
     unstored.push_back(AsItIs(path, false));
     StoreList();
 }
