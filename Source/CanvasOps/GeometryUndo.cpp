@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
+#include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Distortion/Mosaic.h"
@@ -102,6 +103,8 @@ struct document_geometry : undo_item {
     Fixed centre[2];
     float resolution;
     bool rect_selection, marquee_shown;
+    int16_t wrap_kind, wrap_shift;
+    Fixed ruler_origin[2];
     GoldenGridParam golden_grid;
     LayoutGridParam layout_grid;
     guide_lists_rec guides;
@@ -110,8 +113,9 @@ struct document_geometry : undo_item {
 
     explicit document_geometry(canvas& doc)
         : doc(doc), centre{doc.picture_centre[0], doc.picture_centre[1]}, resolution(doc.resolution),
-          rect_selection(doc.rect_selection), marquee_shown(doc.marquee_shown), golden_grid(doc.golden_grid),
-          layout_grid(doc.layout_grid) {
+          rect_selection(doc.rect_selection), marquee_shown(doc.marquee_shown), wrap_kind(doc.wrap_kind),
+          wrap_shift(doc.wrap_shift), ruler_origin{doc.rulers->origin_x, doc.rulers->origin_y},
+          golden_grid(doc.golden_grid), layout_grid(doc.layout_grid) {
         copy_records<one_guide_rec>(guides.vertical_guides, doc.guides->vertical_guides);
         copy_records<one_guide_rec>(guides.horizontal_guides, doc.guides->horizontal_guides);
         initqueue(&mosaic_tiles);
@@ -125,6 +129,10 @@ struct document_geometry : undo_item {
     void replay(undo_stack_entry&, bool) override {
         std::swap(centre, doc.picture_centre);
         std::swap(resolution, doc.resolution);
+        std::swap(wrap_kind, doc.wrap_kind);
+        std::swap(wrap_shift, doc.wrap_shift);
+        std::swap(ruler_origin[0], doc.rulers->origin_x);
+        std::swap(ruler_origin[1], doc.rulers->origin_y);
         std::swap(rect_selection, doc.rect_selection);
         // A selection of which nothing was left is in force again: it must be seen.
         const bool shown = std::exchange(marquee_shown, doc.marquee_shown);
@@ -198,6 +206,21 @@ void map_selection(canvas& doc, const place_map& map) {
     }
 }
 
+// The next column of a pattern's tiles, or the next row, stands aside by an offset, which grows and turns with them.
+void map_tiles(canvas& doc, int old_width, int old_height, const place_map& map) {
+    if (doc.wrap_kind != kRowsShifted && doc.wrap_kind != kColumnsShifted) return;
+    const bool columns = doc.wrap_kind == kColumnsShifted;
+    const Place origin = map({0, 0}), next = columns ? map({double(old_width), double(doc.wrap_shift)})
+                                                     : map({double(doc.wrap_shift), double(old_height)});
+    const bool turned = map({1, 0}).x == origin.x;
+    const bool now_columns = columns != turned;
+    const double along = now_columns ? next.x - origin.x : next.y - origin.y;
+    const double aside = (now_columns ? next.y - origin.y : next.x - origin.x) * (along < 0 ? -1 : 1);
+    const int length = now_columns ? doc.height : doc.width;
+    doc.wrap_kind = now_columns ? kColumnsShifted : kRowsShifted;
+    doc.wrap_shift = static_cast<int16_t>(((RoundHalfUp(aside) % length) + length) % length);
+}
+
 void map_view(canvas& doc, const place_map& map) {
     line_row lines = open_row();
     for (Fixed* at : {doc.picture_centre, lines.start, lines.end}) {
@@ -207,6 +230,11 @@ void map_view(canvas& doc, const place_map& map) {
     }
     if (&doc == canvas::main_buffer) exchange_open_row(lines);
     map_guides(*doc.guides, map);
+    Fixed &across = doc.rulers->origin_x, &down = doc.rulers->origin_y;
+    if (!across && !down) return; // they count from the page's corner
+    const Place to = map({across / double{kFixedOne}, down / double{kFixedOne}});
+    across = to_fixed_place(to.x);
+    down = to_fixed_place(to.y);
 }
 
 } // namespace
@@ -215,7 +243,6 @@ std::unique_ptr<undo_item> kept_mask(layer_mask& mask) { return std::make_unique
 
 GeometryChange::GeometryChange(canvas& doc) : doc(doc), had_no_room(tiles_have_no_room()) {
     done_with_undo();
-    aborted = false;
     if (flowing_layer(doc)) forget_redo(doc);
     let_watercolour_dry(doc); // in the planes that its step of undo knows
 }
@@ -242,6 +269,7 @@ void GeometryChange::KeepMask(cruiser& item) {
 void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool moves_selection) {
     Keep(p);
     const Place before{double(p.offset_h), double(p.offset_v)}, middle = centre_of(p.bounds);
+    const int old_width = p.width, old_height = p.height;
     exchange_planes_and_place(p, *made);
     dispose_cruiser(made);
     if (p.digital_wet) p.digital_wet->SetWetRect(&p);
@@ -271,6 +299,7 @@ void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool
     if (!p.is_document) return void(p.selection_bounds = own_rect(p, p.bounds));
     if (moves_selection) map_selection(doc, map);
     map_view(doc, map);
+    map_tiles(doc, old_width, old_height, map);
 }
 
 bool GeometryChange::Commit(int16_t kind, int16_t command) {
@@ -304,6 +333,7 @@ void show_geometry(canvas& doc) {
         return true;
     });
     recompute_group_rects(&doc);
+    if (doc.wrap_on) follow_clone_source();
     gray_border(&doc);
     if (doc.thumbnails) doc.thumbnails->Empty();
     doc.InvalidateEmbeddedCloneSource();

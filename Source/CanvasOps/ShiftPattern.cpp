@@ -72,7 +72,9 @@ std::vector<cruiser*> items_of(canvas& doc, bool image_layers) {
     if (plays_script_before(kShippedItems)) return {}; // they stood still
     std::vector<cruiser*> items = with_members(&doc);
     std::erase_if(items, [&](cruiser* item) {
-        return item->is_document || item->kind == CruiserKind::Group || is_plain_layer(item) != image_layers ||
+        return item->is_document || item->kind == CruiserKind::Group ||
+               (is_plain_layer(item) || item->kind == CruiserKind::LiquidInk ||
+                item->kind == CruiserKind::WaterColor) != image_layers ||
                is_taken_along(doc, item);
     });
     return items;
@@ -92,7 +94,8 @@ void save_page(canvas& doc) {
 
 void shift_picture(const canvas& doc, picture& p, int dx, int dy) {
     const Point corner{static_cast<int16_t>(-p.offset_v), static_cast<int16_t>(-p.offset_h)};
-    for (const picture_plane plane : {&picture::color_plane, &picture::depth_plane, &picture::digital_wet_plane})
+    for (const picture_plane plane :
+         {&picture::color_plane, &picture::depth_plane, &picture::digital_wet_plane, &picture::wet_plane})
         if ((p.*plane).valid()) shift_pattern(doc, *(p.*plane), dx, dy, corner);
     if (p.digital_wet) p.digital_wet->SetWetRect(&p);
 }
@@ -158,6 +161,7 @@ void shift_the_rest(canvas& doc, int dx, int dy) {
     }
     done_with_undo();
     recompute_group_rects(&doc);
+    inval_picture_rect(&doc, nullptr);
     doc.dirty = true;
 }
 
