@@ -275,7 +275,6 @@ bool copy() {
     if (!selected && !is_floating(doc)) return false;
     tell_what_selection_takes(*doc);
     const WaitCursor wait;
-    aborted = false;
     // A copy flows no further, and the paint has spread.
     let_watercolour_dry(*doc);
     recompute_mask_bounds(dynamic_cast<water_color_layer*>(doc->current_layer), false);
@@ -382,7 +381,6 @@ bool paste(bool at_position, int16_t left, int16_t top) {
         top = centred(doc->picture_centre[1], RectHeightOf(target));
     }
     OffsetRect(&target, left - target.left, top - target.top);
-    aborted = false;
     cruiser* item = duplicate_cruiser(scrap_cruiser, &target);
     if (!item) {
         if (!aborted) stop_alert(kNoMemoryMessage);

@@ -115,7 +115,6 @@ void use_as_source(canvas* source) {
 void canvas::EmbedCloneSourceFromCanvas(canvas& source) {
     if (source.width < 1 || source.height < 1 || this != main_buffer) return;
     const CMetaUndo one_step(this, L"Undo", L"Source Image");
-    aborted = false;
     layer* item = layer_of_source(*this, source);
     if (!item || !init_operations_undo(token_create_floater)) {
         dispose_cruiser(item);

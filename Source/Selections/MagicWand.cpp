@@ -199,7 +199,6 @@ void wand_fill(canvas* doc, picture& target, bool contiguous) try {
     FillRegion region(
         {{*doc, target}, wand_rt_limit.value_or(page), Match::colour_set, LayerReading::over_white, 0, &map});
     contiguous ? region.seed_fill_search(seed) : region.find_colors_in_rt();
-    aborted = false;
 
     tell_if_outside_ends();
     save_selection_undo(doc, kWandCommand);

@@ -12,6 +12,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -268,6 +269,7 @@ void NoteActivity(const EventRecord& event, IdleStateParams& idle) {
 
 int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle) {
     can_quit = false;
+    if (!full_playback) aborted = false; // who stops some work means that, and not the next command
     if (idle) NoteActivity(event, *idle);
     end_tool_of_space_key();
     UpdateAfterTool();

@@ -143,9 +143,7 @@ void generate_selective_color_mask(bool quiet, bool select) {
     });
     if (selected) do_selection_reselect(doc);
     if (!pass) return;
-    aborted = false;
     const bool made = select ? make_selection(*pass) : make_channel(*pass);
-    aborted = false;
     done_with_undo();
     if (!made) return;
     select ? note_selection_change(doc) : void(doc->dirty = true);

@@ -283,7 +283,6 @@ bool apply_effect(const Effect& effect, const EffectPass& chosen) {
     const PixelTarget target = chosen.plane == EffectPlane::mask ? PixelTarget(doc, *doc.get_selected_mask())
                                                                  : PixelTarget(doc, *chosen.target);
     const bool covers = effect.changes_transparency || chosen.plane == EffectPlane::transparency;
-    aborted = false;
     PixelEdit edit(target, DocumentRect(chosen.in_document()), effect.command,
                    covers ? PixelEdit::Covers : PixelEdit::Recolours);
     if (EmptyRect(&edit.area())) return false;

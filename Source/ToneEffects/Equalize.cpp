@@ -222,7 +222,6 @@ void eq_selection() {
         return compute_histogram(chosen, counts) && EqualizeDialog(chosen, counts).DoModal();
     });
     if (pass) apply_equalization(*pass);
-    aborted = false;
 }
 
 } // namespace

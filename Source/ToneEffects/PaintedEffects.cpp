@@ -102,7 +102,6 @@ void paint_as_effect(int16_t command, const std::function<bool()>& paint, const 
     StrokesBetween dabs(hose_sequence); // what is stopped is in no script, so the next stroke must not depend on it
     start_stroke_updates();
     const bool finished = paint();
-    aborted = false;
     if (finished) {
         dabs.Stay();
         finish_batch_draw(); // wet paint spreads

@@ -276,7 +276,6 @@ int32_t auto_stroker(canvas& doc, picture& target, const Rect& area, std::option
     if (!has_nozzle_if_needed()) return 0;
     const WaitCursor busy;
     if (!can_paint_or_say_why()) return 0; // which also makes the plane for depth
-    aborted = false;
     // Strokes save the tiles that they touch into this one step, and open none of their own.
     start_undo_for_painting(token_stroke_auto_playback);
     undo_stack_entry* step = open_undo_step;

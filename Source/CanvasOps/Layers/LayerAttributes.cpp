@@ -469,7 +469,6 @@ void feather_floating_respond_proc() try {
 void restore_frisket(picture* item) {
     constexpr int16_t kNoPathSelected = 359;
     if (!are_selected_friskets(item)) return void(stop_alert(kNoPathSelected));
-    aborted = false;
     const Rect area = own_rect(*item, item->bounds);
     save_floating_for_undo_inner(canvas::main_buffer, item, &area, true, token_floatwin_restore_frisket);
     save_frisket_undo(canvas::main_buffer);

@@ -320,7 +320,6 @@ int16_t print_document(canvas& doc, PrintChoices& choices) {
     const WaitCursor wait;
     const PrintingEngines engines(job.print_type);
     RIP_memory_prep(4 * static_cast<uint64_t>(doc.width));
-    aborted = false;
     switch (job.print_type) {
     case kBitmapPrint:
         return print_bitmap(doc, job, place);
@@ -356,7 +355,6 @@ int16_t printloop(bool ask) {
     let_watercolour_dry(*doc);
 
     const int16_t result = print_document(*doc, choices);
-    aborted = false;
     resume_mem_with_mainbuf();
     update_void_dispatcher(UpdateCategory::InfoPreview, false);
     if (const UmbrEditArea* area = doc->GetEditArea()) SelectWindow(area->GetWindow());

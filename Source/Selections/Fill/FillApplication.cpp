@@ -211,7 +211,6 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
     FillRegion region(search);
     cel ? region.seed_fill_search(seed) : region.flood_search(seed);
     if (cel) region.reach_under_lines();
-    aborted = false;
     if (!region.is_marked(seed.h, seed.v)) { // a line, or filled already: no step to undo
         constexpr int16_t kNothingClear = 268;
         if (cel) show_hint(kNothingClear);
