@@ -282,10 +282,13 @@ OSErr AEProcessAppleEvent(const EventRecord* record) {
         return (candidate.eventClass == eventClass || candidate.eventClass == typeWildCard) &&
                (candidate.id == id || candidate.id == typeWildCard);
     });
-    const bool before = std::exchange(answersQuit, answersQuit || id == kAEQuitApplication);
+    struct Answering { // also when the handler fails
+        bool before = answersQuit;
+        ~Answering() { answersQuit = before; }
+    } const answering;
+    answersQuit |= id == kAEQuitApplication;
     error = handler == EventHandlers().end() ? OSErr{errAEEventNotHandled}
                                              : handler->procedure(&event, &reply, handler->data);
-    answersQuit = before;
     AEDisposeDesc(&event);
     AEDisposeDesc(&reply);
     return error;

@@ -18,9 +18,11 @@ void TellDrawing() {
 }
 
 void SizeScreen(int width, int height) {
-    screen.width = std::clamp(width, 1, 32767);
-    screen.height = std::clamp(height, 1, 32767);
-    screen.pixels.assign(size_t(screen.width) * screen.height, 0);
+    width = std::clamp(width, 1, 32767);
+    height = std::clamp(height, 1, 32767);
+    screen.pixels = std::vector<uint32_t>(size_t(width) * height); // without room for them all stays as it is
+    screen.width = width;
+    screen.height = height;
     if (screen.port) DisposePort(screen.port);
     TellDrawing();
     screen.port = CreateNewPort();

@@ -345,14 +345,14 @@ void ChangeContentBounds(WindowRef window, const Rect& content, bool invalidateN
     const Rect before = window->content;
     if (before == content) return;
     MarkWindow(*window);
-    window->content = content;
-    window->port->screenOrigin = {content.top, content.left};
     const int width = PortLength(RectWidthOf(content)), height = PortLength(RectHeightOf(content));
     const bool sized = RectWidthOf(before) != RectWidthOf(content) || RectHeightOf(before) != RectHeightOf(content);
+    Rect old;
+    GetPortBounds(window->port, &old);
+    if (sized) ResizePort(window->port, width, height); // first: there may be no memory for it
+    window->content = content;
+    window->port->screenOrigin = {content.top, content.left};
     if (sized) {
-        Rect old;
-        GetPortBounds(window->port, &old);
-        ResizePort(window->port, width, height);
         Rect local;
         GetPortBounds(window->port, &local);
         ResetVisibleRegion(*window);
