@@ -93,10 +93,12 @@ struct SeenVersion : FileVersion {
 };
 std::map<std::string, SeenVersion> seen;
 
-// Some servers and memory sticks tell a time more exactly at first than later.
+// Some servers, clouds and memory sticks tell a time more exactly at first than later: to a thousandth of a second, or
+// only to whole ones.
 bool IsSame(const FileVersion& a, const FileVersion& b) {
     const bool is_coarse = a.written % kSecond == 0 || b.written % kSecond == 0;
-    return a.size == b.size && std::abs(a.written - b.written) <= (is_coarse ? kCoarsestClock * kSecond : 0);
+    const int64_t rounding = is_coarse ? kCoarsestClock * kSecond : kSecond / 1000;
+    return a.size == b.size && std::abs(a.written - b.written) <= rounding;
 }
 
 bool HasChanged(const std::string& path, const FileVersion& version) {

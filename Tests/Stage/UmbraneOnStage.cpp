@@ -95,7 +95,7 @@ void SetDisk(Stage&, StageWords& words) {
 
 // What others do to the disk while the program runs.
 void RunShell(Stage&, StageWords& words) {
-    if (std::system(words.Text().c_str()) != 0) throw StageFailure{"the shell's line fails"};
+    if (std::system(("set -e; " + words.Text()).c_str()) != 0) throw StageFailure{"the shell's line fails"};
 }
 
 std::pair<double, double> PlaceOnPage(double x, double y) {
