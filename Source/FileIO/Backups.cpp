@@ -199,6 +199,14 @@ void note_written_version(const std::string& given) {
     StoreList();
 }
 
+void take_over_read_version(const std::string& given) {
+    const std::filesystem::path path = RealPath(given);
+    const auto known = seen.find(path);
+    if (known == seen.end() || known->second.is_own) return;
+    const LeftFile backup = AsItIs(backup_stem(path) + path.extension().string(), true);
+    known->second.is_own = backup.size > 0 && !IsAsLeft(ReadList(), backup);
+}
+
 FileOfUser::FileOfUser(const std::string& path)
     : path_(path), before_(version_on_disk(path)), is_free_(keep_replaced_file(path, false)) {}
 

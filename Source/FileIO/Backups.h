@@ -18,6 +18,9 @@ std::optional<FileVersion> version_on_disk(const std::string& path); // empty wi
 // What a document is made from, taken before it was read; and what the program has just written.
 void note_read_version(const std::string& path, const std::optional<FileVersion>& version);
 void note_written_version(const std::string& path);
+// Before a document is saved again where it was read. Who paints by turns with somebody else, or on two computers,
+// would get one more backup with each turn: only the first version from elsewhere stays for good.
+void take_over_read_version(const std::string& path);
 
 // A name with its middle cut out as far as the folder asks for it, with so many bytes to follow.
 std::string name_with_room(const std::string& folder, const std::string& name, size_t more);
