@@ -4,6 +4,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -17,7 +18,8 @@ struct DialogHooks {
     void (*update_window)(WindowRef) = [](WindowRef) {};
     WindowRef (*document_window)() = []() -> WindowRef { return nullptr; }; // the current one
     bool (*script_plays)() = [] { return false; };
-    bool (*file_gives_way)(const std::string& path) = [](const std::string&) { return true; }; // to a new one
+    bool (*replace_file)(const std::string& path, const std::function<bool()>& make) = // false when none was made
+        [](const std::string&, const std::function<bool()>& make) { return make(); };
     std::string (*with_keys)(std::string_view) = [](std::string_view text) { return std::string(text); }; // in force
 };
 extern DialogHooks dialog_hooks;

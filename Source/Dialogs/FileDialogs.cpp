@@ -272,10 +272,11 @@ bool get_resource_filename(const unsigned char* title, unsigned char* name, int1
         GetIndString(prompt, kMessageList, 7);
         GetIndString(defaultName, kMessageList, kUntitledMessage);
         if (!PSaveFileDialog(&file, prompt, defaultName, DoUpdateEvent, nullptr, type1, remembered)) return false;
-        if (!dialog_hooks.file_gives_way(PathFromSpec(file))) return false;
-        FSpDelete(&file);
-        if (create_resource_file(file.name, file.vRefNum, file.parID, type1, creator, true, nullptr) != noErr)
-            return false;
+        const auto make = [&] {
+            FSpDelete(&file);
+            return create_resource_file(file.name, file.vRefNum, file.parID, type1, creator, true, nullptr) == noErr;
+        };
+        if (!dialog_hooks.replace_file(PathFromSpec(file), make)) return false;
     }
     pstrcpy(name, file.name);
     *vRefNum = file.vRefNum;

@@ -168,7 +168,7 @@ static std::string BackupPath(const std::string& path, bool is_others) {
     return {};
 }
 
-bool keep_replaced_file(const std::string& given, bool wanted) {
+bool keep_replaced_file(const std::string& given, bool wanted, std::string* kept) {
     constexpr int16_t kOthersStays = 378;
     const std::string path = RealPath(given);
     const std::optional<FileVersion> version = version_on_disk(path);
@@ -182,6 +182,7 @@ bool keep_replaced_file(const std::string& given, bool wanted) {
     const bool is_kept = DuplicateFile(path, backup) == noErr || (is_others && MoveFile(path, backup) == noErr);
     if (is_kept && !is_others) FlushFile(backup); // folders on a network may show a copy only after a while
     if (is_kept) unstored.push_back(is_others ? LeftFile{backup} : AsItIs(backup, true));
+    if (is_kept && kept) *kept = backup;
     if (is_kept && HasChanged(path, *version))
         show_hint(kOthersStays, {path.substr(path.rfind('/') + 1), backup.substr(backup.rfind('/') + 1)});
     return is_kept || !is_others;
@@ -199,6 +200,12 @@ void note_written_version(const std::string& given) {
     StoreList();
 }
 
+void note_changed_version(const std::string& path) {
+    SeenVersion& known = seen[RealPath(path)];
+    if (known.is_own) return note_written_version(path);
+    if (const auto version = version_on_disk(path)) known = {*version, false};
+}
+
 void take_over_read_version(const std::string& given) {
     const std::filesystem::path path = RealPath(given);
     const auto known = seen.find(path);
@@ -208,10 +215,14 @@ void take_over_read_version(const std::string& given) {
 }
 
 FileOfUser::FileOfUser(const std::string& path)
-    : path_(path), before_(version_on_disk(path)), is_free_(keep_replaced_file(path, false)) {}
+    : path_(RealPath(path)), before_(version_on_disk(path)), is_free_(keep_replaced_file(path, false, &backup_)) {}
 
 FileOfUser::~FileOfUser() {
-    if (version_on_disk(path_) != before_) note_written_version(path_);
+    const std::optional<FileVersion> now = version_on_disk(path_);
+    if (now && now != before_)
+        note_written_version(path_);
+    else if (!backup_.empty()) // nothing came of it
+        now ? DeleteFile(backup_) : MoveFile(backup_, path_);
 }
 
 OSErr write_file_of_user(const std::string& path, std::string_view contents) {

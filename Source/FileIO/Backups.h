@@ -18,6 +18,8 @@ std::optional<FileVersion> version_on_disk(const std::string& path); // empty wi
 // What a document is made from, taken before it was read; and what the program has just written.
 void note_read_version(const std::string& path, const std::optional<FileVersion>& version);
 void note_written_version(const std::string& path);
+// What it has only changed in place stays somebody else's when it was.
+void note_changed_version(const std::string& path);
 // Before a document is saved again where it was read. Who paints by turns with somebody else, or on two computers,
 // would get one more backup with each turn: only the first version from elsewhere stays for good.
 void take_over_read_version(const std::string& path);
@@ -28,10 +30,11 @@ std::string name_with_room(const std::string& folder, const std::string& name, s
 std::string backup_stem(const std::string& path);
 // To be called before another file takes this one's place. It stays as a backup when that is wanted, and always when it
 // is somebody else's version; only a backup of the program's own gives way to another. False when the file must stay:
-// that version can't be kept, or the file may only be read.
-bool keep_replaced_file(const std::string& path, bool wanted);
+// that version can't be kept, or the file may only be read. `kept` takes the backup's path.
+bool keep_replaced_file(const std::string& path, bool wanted, std::string* kept = nullptr);
 
-// Lives while a file is written that the user has named in a dialog, and that isn't a document.
+// Lives while a whole file is written that isn't a document, like one that the user has named in a dialog. When nothing
+// comes of that, the file is there as before, without a backup.
 class FileOfUser {
 public:
     explicit FileOfUser(const std::string& path);
@@ -44,6 +47,7 @@ public:
 private:
     const std::string path_;
     const std::optional<FileVersion> before_;
+    std::string backup_;
     const bool is_free_;
 };
 // The same for a whole file at once.

@@ -50,7 +50,11 @@ const bool hooks_filled = [] {
             return area ? area->GetWindow() : nullptr;
         },
         .script_plays = [] { return global_pbs != nullptr; },
-        .file_gives_way = [](const std::string& path) { return keep_replaced_file(path, false); },
+        .replace_file =
+            [](const std::string& path, const std::function<bool()>& make) {
+                const FileOfUser place(path);
+                return place && make();
+            },
         .with_keys = WithKeysInForce,
     };
     document_hooks = {

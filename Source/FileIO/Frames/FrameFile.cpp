@@ -258,7 +258,6 @@ bool FrameFile::CountAgain() {
                          header.width == before.width && header.pixel_kind == before.pixel_kind &&
                          header.big_endian == before.big_endian;
     if (!is_same) header = before, is_cut_off = was_cut_off;
-    left = is_same ? LastWriting(fork) : left;
     return is_same;
 }
 

@@ -62,10 +62,11 @@ public:
     bool IsDeleted() const;
     OSErr CopyTo(const std::string& path) const;
 
-    // Another program may also write into the file. Whether one has since this one did; whether the frame is still as
-    // it was read or written here; and how many there are now, or false when they aren't of this size any more.
+    // Another program may also write into the file. Whether none has since this one opened it or wrote to it; whether
+    // the frame is still as it was read or written here.
     bool IsAsLeft() const { return LastWriting(fork) == left; }
     bool HasAsKnown(int32_t frame) const;
+    // Takes over how many frames there are now. False when they aren't of this size any more.
     bool CountAgain();
 
 private:

@@ -333,7 +333,7 @@ bool end_frame_access(canvas* doc) {
     if (!Answers(frames->path))
         static_cast<void>(frames->file.release()); // to close it would take for ever
     else if (!frames->file->IsDeleted() && frames->file->IsAsLeft())
-        note_written_version(frames->path);
+        note_changed_version(frames->path);
     if (frames.get() == frame_chan) show_frame_stack(nullptr);
     return true;
 }
@@ -374,12 +374,12 @@ static bool may_store_frame(multiframe_file& frames) {
 static OSErr go_on_in_own_file(multiframe_file& frames) {
     std::error_code no_folder;
     std::filesystem::create_directories(std::filesystem::path(frames.path).parent_path(), no_folder);
-    if (!keep_replaced_file(frames.path, false)) return dupFNErr;
+    const FileOfUser place(frames.path);
+    if (!place) return dupFNErr;
     if (const OSErr error = frames.file->CopyTo(frames.path)) return error;
     std::unique_ptr<FrameFile> file = FrameFile::Open(frames.path, fsRdWrPerm);
     if (!file) return ioErr;
     frames.file = std::move(file);
-    note_read_version(frames.path, version_on_disk(frames.path));
     return noErr;
 }
 
@@ -393,6 +393,7 @@ static OSErr settle_with_others(multiframe_file& frames) {
         frames.current = frames.count();
     else if (frames.has_frame(frames.current) && !frames.file->HasAsKnown(frames.current))
         return go_on_in_own_file(frames);
+    note_read_version(frames.path, version_on_disk(frames.path)); // others' frames are in it now
     return noErr;
 }
 
