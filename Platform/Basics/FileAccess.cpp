@@ -50,6 +50,16 @@ int CreateFileLike(const std::string& path, const std::string& model) {
     return 0;
 }
 
+bool MayBeReplaced(const std::string& path) {
+    struct stat file {};
+    struct stat folder {};
+    const bool isShared = stat(path.c_str(), &file) == 0 &&
+                          stat(path.substr(0, path.rfind('/') + 1).c_str(), &folder) == 0 && folder.st_mode & S_ISVTX;
+    const uid_t user = geteuid();
+    const bool isOwner = user == 0 || user == file.st_uid || user == folder.st_uid;
+    return access(path.c_str(), W_OK) == 0 && (isOwner || !isShared);
+}
+
 size_t LongestFileName(const std::string& folder) {
     struct statvfs found {};
     const bool tells = statvfs(folder.c_str(), &found) == 0 && found.f_namemax > 0;

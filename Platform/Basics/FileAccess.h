@@ -14,6 +14,10 @@ int CreateFileLike(const std::string& path, const std::string& model);
 // The same for an empty file that is open already.
 void MakeLike(int file, const std::string& model);
 
+// Whether another file may take its place. In a folder where everybody may add files, like /tmp, only its owner's may,
+// whoever else may write into it.
+bool MayBeReplaced(const std::string& path);
+
 // The same contents under a second name, which needs no room where the disk knows that; else a copy. It is for files
 // that are only replaced, never changed in place.
 OSErr DuplicateFile(const std::string& from, const std::string& to);

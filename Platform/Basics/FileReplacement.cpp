@@ -70,6 +70,8 @@ static bool LockNamed(int file, const std::string& path) {
            mine.st_ino == named.st_ino;
 }
 
+static bool KnowsNoLocks() { return errno == ENOLCK || errno == EOPNOTSUPP; }
+
 // In a shared folder somebody may have put a file of his in that place, or another name of one of ours.
 static bool IsOwnAlone(int file) {
     struct stat found {};
@@ -81,7 +83,7 @@ FileTurn::FileTurn(const std::string& path) {
     for (int i = 0; i < kTries; ++i) {
         file_ = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NONBLOCK);
         errno = 0;
-        if (file_ < 0 || LockNamed(file_, path) || errno == ENOLCK || errno == EOPNOTSUPP) return;
+        if (file_ < 0 || LockNamed(file_, path) || KnowsNoLocks()) return;
         close(std::exchange(file_, -1));
         usleep(kPause);
     }
@@ -119,10 +121,14 @@ bool FileReplacement::OpenBeside() {
         --end; // some disks take only whole letters
     beside_ = folder + kReplacementPrefix + target_.substr(slash, end - slash);
     for (int attempt = 0; attempt < 3; ++attempt) {
-        file_ = open(beside_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
+        file_ = open(beside_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC | O_NOFOLLOW, 0666);
+        const bool is_new = file_ >= 0; // some shares show it as somebody else's all the same
+        if (!is_new) file_ = open(beside_.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
         if (file_ < 0) break;
-        const bool is_own = IsOwnAlone(file_);
-        if (is_own && LockNamed(file_, beside_) && ftruncate(file_, 0) == 0) return true;
+        const bool is_own = is_new || IsOwnAlone(file_);
+        errno = 0;
+        if (is_own && (LockNamed(file_, beside_) || (is_new && KnowsNoLocks())) && ftruncate(file_, 0) == 0)
+            return true;
         close(std::exchange(file_, -1));
         if (!is_own) break; // otherwise another program updates the same file right now
     }

@@ -11,7 +11,6 @@
 #include <charconv>
 #include <filesystem>
 #include <map>
-#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -173,7 +172,7 @@ bool keep_replaced_file(const std::string& given, bool wanted, std::string* kept
     const std::string path = RealPath(given);
     const std::optional<FileVersion> version = version_on_disk(path);
     if (!version) return true;
-    if (access(path.c_str(), W_OK) != 0) return false;
+    if (!MayBeReplaced(path)) return false;
     const bool is_others = IsOfOthers(path, *version);
     if (!wanted && !is_others) return true;
     const std::string backup = BackupPath(path, is_others);

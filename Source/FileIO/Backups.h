@@ -30,7 +30,7 @@ std::string name_with_room(const std::string& folder, const std::string& name, s
 std::string backup_stem(const std::string& path);
 // To be called before another file takes this one's place. It stays as a backup when that is wanted, and always when it
 // is somebody else's version; only a backup of the program's own gives way to another. False when the file must stay:
-// that version can't be kept, or the file may only be read. `kept` takes the backup's path.
+// that version can't be kept, or the file may not be replaced. `kept` takes the backup's path.
 bool keep_replaced_file(const std::string& path, bool wanted, std::string* kept = nullptr);
 
 // Lives while a whole file is written that isn't a document, like one that the user has named in a dialog. When nothing

@@ -1,9 +1,10 @@
 #!/usr/bin/env python3
 """Plays a scenario as a user who may read the program's files but not write them, as in an installation for all.
 Then the folder of the current workspace and a picture are closed to him: he is told, and the program starts all the
-same. A picture and a colour set that he may only read stay as they are, though he may replace them in their folder. At
-last the home folder can't be written either: the program starts with the settings that are there, and says at the end
-that it can't save them. Even when they are damaged, too, it starts.
+same. A picture and a colour set that he may only read stay as they are, though he may replace them in their folder;
+so do those that he may write into but not replace, in a folder like /tmp. At last the home folder can't be written
+either: the program starts with the settings that are there, and says at the end that it can't save them. Even when
+they are damaged, too, it starts.
 
 read_only_run.py UMBRANE_ON_STAGE RESOURCES SCENARIO
 """
@@ -79,19 +80,26 @@ with tempfile.TemporaryDirectory() as folder:
 
     result = play(scenario, home)
     result = result or play_lines(CLOSED_LATER, home)
-    workspace, picture = home + "/.local/share/umbrane/Workspaces/Closed", home + "/Documents/closed.rif"
+    documents = home + "/Documents"
+    workspace, picture = home + "/.local/share/umbrane/Workspaces/Closed", documents + "/closed.rif"
     for path in workspace, picture:
         os.chmod(path, 0)
     result = result or play_lines(WHILE_CLOSED, home)
     for path in workspace, picture:
         os.chmod(path, 0o700)
     if os.getuid() == 0:
-        colours = home + "/Documents/closed.colors"
+        colours = documents + "/closed.colors"
         shutil.copy(picture, colours)
         os.chown(picture, 0, 0)
         os.chmod(picture, 0o644)
+        names = set(os.listdir(documents))
+        result = result or play_lines(OTHERS_FILES, home)
+        os.chown(documents, 0, 0)
+        for path, mode in (documents, 0o1777), (picture, 0o666), (colours, 0o666):
+            os.chmod(path, mode)
         result = result or play_lines(OTHERS_FILES, home)
         result = result or not filecmp.cmp(picture, colours, False) or os.stat(colours).st_uid != 0
+        result = result or set(os.listdir(documents)) != names
     subprocess.run(["chmod", "-R", "a-w", home], check=True)
     result = result or play_lines(WHILE_PROTECTED, folder)
     if os.getuid() == 0:
