@@ -1,11 +1,13 @@
 #include "Platform/Basics/Mounts.h"
 
 #include "Platform/Basics/FileTable.h"
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <future>
 #include <map>
 #include <set>
@@ -43,6 +45,8 @@ struct TableRow {
         const bool isOfSystem = path.starts_with("/dev") || path.starts_with("/proc") || path.starts_with("/sys");
         return !IsDisk() && !isOfSystem && !kLocal.contains(type);
     }
+    // The desktop's file managers and the system have all their servers below one folder.
+    bool IsOfServers() const { return type == "fuse.gvfsd-fuse" || type == "fuse.kio-fuse" || type == "autofs"; }
     bool IsReadOnly() const { return (options + ',').starts_with("ro,") || (diskOptions + ',').starts_with("ro,"); }
     // Disks and network shares hold files of people.
     bool IsWanted() const { return path == "/" || IsDisk() || IsShare(); }
@@ -68,25 +72,25 @@ const Mount& MountOfPath(const std::string& clean, bool amongVolumes = false) {
     return *best;
 }
 
-// Desktops pass all servers on through one folder, which itself always answers. Below it lie "sftp:host=a/home" or
-// "smb/a/pictures", each of another server.
+// A folder with all servers always answers itself. Below it lie "sftp:host=a/home" or "smb/a/pictures".
 std::string FolderOfServer(const Mount& mount, const std::string& path) {
-    if (mount.IsVolume()) return mount.path;
+    if (!mount.ofServers) return mount.path;
     size_t end = mount.path.size();
     for (int names = 0; names < 2 && end != path.npos; ++names)
         end = path.find('/', end + 1);
     return path.substr(0, end);
 }
 
-// Where a path leads through all links, as far as no network folder has to be asked.
-std::string PathWithoutLinks(std::string_view path) {
+// Goes where a path leads through all links. False when it comes to a server that may not be asked.
+bool Follow(std::string_view path, const std::function<bool(const std::string& server)>& mayBeAsked) {
     constexpr int kMostLinks = 40;
     std::string done, rest = CleanPath(path);
-    for (int links = 0; rest.size() > 1;) {
+    for (int links = 0; rest.size() > 1 && links <= kMostLinks;) {
         const size_t end = std::min(rest.find('/', 1), rest.size());
         const std::string next = done + rest.substr(0, end);
         rest.erase(0, end);
-        if (links > kMostLinks || MountOfPath(next).network) return next + rest;
+        const Mount& mount = MountOfPath(next);
+        if (mount.network && !mayBeAsked(FolderOfServer(mount, next + rest))) return false;
         std::error_code isNone;
         const std::filesystem::path target = std::filesystem::read_symlink(next, isNone);
         if (isNone) {
@@ -98,7 +102,29 @@ std::string PathWithoutLinks(std::string_view path) {
         done.clear();
         ++links;
     }
-    return done.empty() ? "/" : done;
+    return true;
+}
+
+bool AnswersSoon(const std::string& server) {
+    constexpr std::chrono::milliseconds kPatience(4500); // a disk may have to start first
+    static std::map<std::string, std::future<void>> asked;
+    std::future<void>& answer = asked[server];
+    const bool waits = answer.valid() && answer.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    if (waits) return false; // since an earlier question
+    std::packaged_task<void()> ask([server] {
+        struct stat found {};
+        struct statvfs room {}; // which nobody remembers for the server
+        const std::string folder = server.substr(0, server.rfind('/'));
+        if (stat(server.c_str(), &found) != 0 || statvfs(server.c_str(), &room) != 0) statvfs(folder.c_str(), &room);
+    });
+    answer = ask.get_future();
+    try {
+        std::thread(std::move(ask)).detach();
+    } catch (const std::system_error&) { // no more threads for this user
+        answer = {};
+        return false;
+    }
+    return answer.wait_for(kPatience) == std::future_status::ready;
 }
 
 std::string NameOfMountPoint(const std::string& path) {
@@ -120,8 +146,10 @@ std::vector<Mount> ReadMounts(std::istream& table) {
     std::set<std::string> devices; // each is listed once
     for (std::string line; std::getline(table, line);) {
         const TableRow row(line);
+        // What was mounted there on demand lies over the row that waited for it.
+        std::erase_if(mounts, [&](const Mount& under) { return under.path == row.path && !under.IsVolume(); });
         if (!row.IsWanted() || !devices.insert(row.device).second) {
-            if (row.IsPassedOn()) mounts.push_back({0, row.path, true, row.IsReadOnly()});
+            if (row.IsPassedOn()) mounts.push_back({0, row.path, true, row.IsReadOnly(), row.IsOfServers()});
         } else if (row.path == "/") {
             mounts[0] = {-1, "/", row.IsShare(), row.IsReadOnly()};
         } else if (row.IsListed()) {
@@ -163,33 +191,20 @@ std::string VolumeName(int16_t vRefNum) {
 
 bool LeadsAway(const std::string& from, const std::string& path) {
     if (std::ranges::none_of(Mounts(), &Mount::network)) return false;
-    const std::string target = PathWithoutLinks(path), start = PathWithoutLinks(from);
-    const Mount& there = MountOfPath(target);
-    return there.network && FolderOfServer(there, target) != FolderOfServer(MountOfPath(start), start);
+    std::set<std::string> chosen;
+    const auto choose = [&](const std::string& server) { return chosen.insert(server), true; };
+    Follow(FolderPath(kCurrentUserFolderType), choose); // without which nothing goes on
+    Follow(from, choose);
+    return !Follow(path, [&](const std::string& server) { return chosen.contains(server); });
 }
 
 bool Answers(const std::string& path) {
-    constexpr std::chrono::seconds kPatience(2);
-    static std::map<std::string, std::future<void>> asked; // by the folders of their servers
-    Mounts(true);                                          // it may have been mounted since
-    const std::string target = PathWithoutLinks(path);
-    const Mount& mount = MountOfPath(target);
-    if (!mount.network) return true;
-    std::future<void>& answer = asked[FolderOfServer(mount, target)];
-    const bool waits = answer.valid() && answer.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
-    if (waits) return false; // since an earlier question
-    std::packaged_task<void()> ask([target] {
-        struct stat found {};
-        struct statvfs room {}; // which nobody remembers for the server
-        const std::string folder = target.substr(0, target.rfind('/'));
-        if (stat(target.c_str(), &found) != 0 || statvfs(target.c_str(), &room) != 0) statvfs(folder.c_str(), &room);
+    Mounts(true); // it may have been mounted since
+    std::set<std::string> answering;
+    return Follow(path, [&](const std::string& server) {
+        if (answering.contains(server)) return true;
+        if (!AnswersSoon(server)) return false;
+        Mounts(true); // the question may have mounted a disk
+        return answering.insert(server).second;
     });
-    answer = ask.get_future();
-    try {
-        std::thread(std::move(ask)).detach();
-    } catch (const std::system_error&) { // no more threads for this user
-        answer = {};
-        return false;
-    }
-    return answer.wait_for(kPatience) == std::future_status::ready;
 }

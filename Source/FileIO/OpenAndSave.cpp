@@ -71,7 +71,7 @@ canvas* open_already(const std::string& path, const canvas* but) {
     std::error_code none;
     const bool has_one_name = std::filesystem::hard_link_count(path, none) == 1;
     const auto is_wanted = [&](const std::string& name) {
-        if (LeadsAway(path, name)) return false;
+        if (LeadsAway(wanted, name)) return false; // two servers have no file in common
         return real(name) == wanted || (has_one_name && std::filesystem::equivalent(name, path, none));
     };
     const auto found = std::ranges::find_if(buffers, [&](const canvas* doc) {

@@ -210,6 +210,8 @@ TEST(Mounts, ComeFromTheTableAlone) {
                              "30 22 8:17 / /media/" +
                              std::string(300, 'x') +
                              " rw - ext4 /dev/sdb1 rw\n"
+                             "28 22 0:40 / /mnt/disk rw - autofs systemd-1 rw\n" // has mounted the next
+                             "29 28 8:1 / /mnt/disk rw - ext4 /dev/sda1 rw\n"
                              "31 22 0:50 / /mnt/far\\040away rw - nfs4 server:/far ro,vers=4.2\n"
                              "32 22 0:51 / /run/user/1000/gvfs rw - fuse.gvfsd-fuse gvfsd-fuse rw\n"
                              "33 22 0:52 / /run/user/1000/doc rw - fuse /dev/fuse rw\n"

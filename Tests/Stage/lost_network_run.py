@@ -1,8 +1,9 @@
 #!/usr/bin/env python3
 """The server of a network folder stops answering, for good. The program still starts when the user's documents lie
 there, Open says that they can't be reached, and a picture that was open from there can be saved elsewhere. Where a
-server does answer, a link to a picture there opens, although lists show it as a folder. A disk that doesn't tell how
-much room it has takes pictures. A first start finds the disk nearly full, says so once and goes on.
+server does answer, a link to a picture there opens, although lists show it as a folder. In a home that a program passes
+on, like an encrypted one, two names of a picture are one picture. A disk that doesn't tell how much room it has takes
+pictures. A first start finds the disk nearly full, says so once and goes on.
 
 lost_network_run.py UMBRANE_ON_STAGE (as root, who may mount such a folder; no other program sees it)
 """
@@ -55,7 +56,12 @@ type "~/Documents"
 key return
 key down
 key return
-expect front "sea.bmp @ 100%"
+expect front "view.bmp @ 100%"
+"""
+OPENED_TWICE = """
+open Documents/view.bmp
+open Server/sea.bmp
+expect front "view.bmp @ 100%"
 """
 SAVED_AT_HOME = """
 new 30 20
@@ -104,19 +110,19 @@ def goes_through(lines, mark=None, kind=b"fuse.sshfs"):
             libc.umount2(documents.encode(), 2)
 
 
-def opens_linked_picture():
+def opens_linked_picture(lines, mounted, kind):
     with tempfile.TemporaryDirectory() as folder:
         for name in "Documents", "Server":
             os.mkdir(f"{folder}/{name}")
-        os.symlink(f"{folder}/Server/sea.bmp", f"{folder}/Documents/sea.bmp")
+        os.symlink(f"{folder}/Server/sea.bmp", f"{folder}/Documents/view.bmp")
         header = struct.pack("<2s6I2H6I", b"BM", 54 + 40 * 120, 0, 54, 40, 40, 40, 1, 24, 0, 40 * 120, 2835, 2835, 0, 0)
         with open(f"{folder}/Server/sea.bmp", "wb") as picture:
             picture.write(header + b"\x80" * 40 * 120)
         with open(f"{folder}/run.scenario", "w", encoding="utf-8") as text:
-            text.write(LINKED)
+            text.write(lines)
         with open(f"{folder}/mounts", "w", encoding="utf-8") as table:
             table.write("22 1 8:1 / / rw - ext4 /dev/sda1 rw\n"
-                        f"31 22 0:50 / {folder}/Server rw - nfs4 server:/pictures rw\n")
+                        f"31 22 0:50 / {folder}{mounted} rw - {kind} elsewhere rw\n")
 
         def show_mounts():
             libc.mount(f"{folder}/mounts".encode(), b"/proc/self/mountinfo", None, BIND, None)
@@ -146,8 +152,10 @@ if not goes_through(STARTED):
     sys.exit("the program does not start")
 if not goes_through(SAVED_THERE + SAVED_ELSEWHERE, "saved.png", b"fuse.gvfsd-fuse"):
     sys.exit("the picture can not be saved elsewhere")
-if not opens_linked_picture():
+if not opens_linked_picture(LINKED, "/Server", "nfs4"):
     sys.exit("a linked picture does not open")
+if not opens_linked_picture(OPENED_TWICE, "", "fuse.gocryptfs"):
+    sys.exit("a linked picture opens twice")
 if not plays_at_home_on_disk(b"size=0", SAVED_AT_HOME):  # without a limit
     sys.exit("a disk that does not tell its room takes no picture")
 if not plays_at_home_on_disk(b"size=300k", STARTED_ON_FULL_DISK):
