@@ -16,6 +16,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/DigitalWet.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
@@ -209,7 +210,7 @@ canvas* read_file(const FSSpec* given, const read_options& options, const unsign
     const std::optional<FileVersion> version = version_on_disk(PathFromSpec(file)); // it may change while it is read
     canvas* doc = read_document(file, options);
     if (!doc) {
-        remove_current_file_from_recent_documents_list();
+        if (!aborted) remove_current_file_from_recent_documents_list();
         return nullptr;
     }
     if (!options.although_open && !options.image_hose && !options.placing)

@@ -269,7 +269,7 @@ void NoteActivity(const EventRecord& event, IdleStateParams& idle) {
 
 int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle) {
     can_quit = false;
-    if (!full_playback) aborted = false; // who stops some work means that, and not the next command
+    aborted = false; // who stops some work means that, and not the next command
     if (idle) NoteActivity(event, *idle);
     end_tool_of_space_key();
     UpdateAfterTool();

@@ -2,8 +2,10 @@
 #include "Source/Core/ResourceHelpers.h"
 
 #include "Platform/Drawing/QuickDraw.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Jpeg/JpegDocument.h"
@@ -19,6 +21,7 @@ void set_JPEG_options(const jpeg_quality& wanted) {
 
 void CJPEGPreviewCtrl::SetParams(const jpeg_quality& wanted) {
     const WaitCursor wait;
+    const ScopedValue quiet(wk_suppress_progress, true); // Escape is for the dialog
     std::stringstream file;
     write_JPEG_pixels(file, doc, wanted);
     canvas* to = Renew();

@@ -483,7 +483,8 @@ int16_t answer_about_paths(bool quiet) {
     if (quiet) return convert_paths_reply;
     const PathsAnswer answer = ask_to_convert_paths_to_shapes();
     // Giving up on one file says nothing about those that are opened without a question later.
-    if (answer != PathsAnswer::cancel) convert_paths_reply = static_cast<int16_t>(answer);
+    aborted = answer == PathsAnswer::cancel;
+    if (!aborted) convert_paths_reply = static_cast<int16_t>(answer);
     return static_cast<int16_t>(answer);
 }
 
