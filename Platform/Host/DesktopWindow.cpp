@@ -336,9 +336,12 @@ bool DesktopWindow::event(QEvent* event) {
         event->ignore(); // the program asks about unsaved pictures first
         return true;
     case QEvent::DragEnter:
-    case QEvent::DragMove:
-        event->setAccepted(HasPictures(*static_cast<QDropEvent*>(event)->mimeData()));
+    case QEvent::DragMove: {
+        auto* drag = static_cast<QDropEvent*>(event);
+        drag->setDropAction(Qt::CopyAction); // what is moved the other program deletes
+        drag->setAccepted(HasPictures(*drag->mimeData()));
         return true;
+    }
     case QEvent::Drop: {
         auto* drop = static_cast<QDropEvent*>(event);
         pointer.Rest(drop->position());
@@ -349,7 +352,8 @@ bool DesktopWindow::event(QEvent* event) {
             if (std::string path = PathOfAddress(url); !path.empty()) input.files.push_back(std::move(path));
         if (input.files.empty()) input.files = KeepDropped(*drop->mimeData());
         if (!input.files.empty()) Add(std::move(input));
-        drop->acceptProposedAction();
+        drop->setDropAction(Qt::CopyAction);
+        drop->setAccepted(drop->dropAction() == Qt::CopyAction); // who can only move keeps his files, too
         return true;
     }
     default:

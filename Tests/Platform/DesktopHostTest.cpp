@@ -382,8 +382,9 @@ TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {
     QMimeData files;
     files.setUrls(
         {QUrl("file:///tmp/caf%E9 b.png"), QUrl("https://example.org/x.png")}); // its name is from an old disk
-    QDropEvent drop({60, 70}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+    QDropEvent drop({60, 70}, Qt::CopyAction | Qt::MoveAction, &files, Qt::LeftButton, Qt::ShiftModifier);
     QCoreApplication::sendEvent(window, &drop);
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction) << "the other program deletes what was moved";
     const auto dropped = Next(Kind::filesDropped);
     ASSERT_TRUE(dropped);
     EXPECT_EQ(dropped->files, std::vector<std::string>(1, "/tmp/caf\xE9 b.png"));
