@@ -1,6 +1,7 @@
 #include "Source/CanvasOps/ShiftPattern.h"
 
 #include "Platform/Drawing/QuickDraw.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -8,6 +9,7 @@
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/DigitalWet.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
@@ -24,6 +26,7 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
 
 namespace {
 
@@ -66,16 +69,13 @@ bool is_taken_along(canvas& doc, cruiser* item) {
     return holder && (is_reference_layer(holder) || is_taken_along(doc, holder));
 }
 
-// On image layers the pixels go round the page's edges like those of the canvas. Shapes, texts and wet layers move
-// whole.
-std::vector<cruiser*> items_of(canvas& doc, bool image_layers) {
+// The pixels of layers go round the page's edges like those of the canvas. Shapes and texts move whole.
+std::vector<cruiser*> items_of(canvas& doc, bool pixels) {
     if (plays_script_before(kShippedItems)) return {}; // they stood still
     std::vector<cruiser*> items = with_members(&doc);
     std::erase_if(items, [&](cruiser* item) {
         return item->is_document || item->kind == CruiserKind::Group ||
-               (is_plain_layer(item) || item->kind == CruiserKind::LiquidInk ||
-                item->kind == CruiserKind::WaterColor) != image_layers ||
-               is_taken_along(doc, item);
+               (item->has_pixels() && !is_reference_layer(item)) != pixels || is_taken_along(doc, item);
     });
     return items;
 }
@@ -83,28 +83,56 @@ std::vector<cruiser*> items_of(canvas& doc, bool image_layers) {
 // The selection moves with the colours.
 void save_page(canvas& doc) {
     const Rect whole = doc.whole();
+    const DocumentRect and_beside(make_rect(0, 0, doc.height + 1, doc.width + 1)); // see continue_ink
     for (cruiser* item : items_of(doc, true))
-        PixelEdit(PixelTarget(doc, *static_cast<layer*>(item)), DocumentRect(whole), token_shift_pattern,
-                  PixelEdit::Covers)
+        PixelEdit(PixelTarget(doc, *static_cast<layer*>(item)), and_beside, token_shift_pattern, PixelEdit::Covers)
             .commit();
     save_for_undo(&doc, &whole, token_shift_pattern);
     if (open_undo_step) open_undo_step->mask_only = true;
     save_frisket_undo(&doc);
 }
 
-void shift_picture(const canvas& doc, picture& p, int dx, int dy) {
+// Of wet layers only the colours are seen. What these are made of can wait until the hand lets go.
+void shift_picture(const canvas& doc, picture& p, int dx, int dy, bool seen) {
+    const bool wet = p.kind == CruiserKind::WaterColor || p.kind == CruiserKind::LiquidInk;
     const Point corner{static_cast<int16_t>(-p.offset_v), static_cast<int16_t>(-p.offset_h)};
     for (const picture_plane plane :
          {&picture::color_plane, &picture::depth_plane, &picture::digital_wet_plane, &picture::wet_plane})
-        if ((p.*plane).valid()) shift_pattern(doc, *(p.*plane), dx, dy, corner);
+        if ((p.*plane).valid() && (!wet || plane == &picture::color_plane) == seen)
+            shift_pattern(doc, *(p.*plane), dx, dy, corner);
     if (p.digital_wet) p.digital_wet->SetWetRect(&p);
 }
 
 void shift_planes(canvas& doc, int dx, int dy) {
-    shift_picture(doc, doc, dx, dy);
+    shift_picture(doc, doc, dx, dy, true);
     for (cruiser* item : items_of(doc, true))
-        shift_picture(doc, *static_cast<layer*>(item), dx, dy);
+        shift_picture(doc, *static_cast<layer*>(item), dx, dy, true);
     inval_picture_rect(&doc, nullptr);
+}
+
+// Ink is drawn by what lies right of it and below: beside the page that is how the next tiles begin.
+void continue_ink(canvas& doc, liquid_ink_layer& ink) {
+    const PictureView tiles = view_picture(&doc);
+    std::vector<uint32_t> row(doc.width + 1);
+    for (const picture_plane plane : {&picture::depth_plane, &picture::wet_plane}) {
+        IPictureDatabase& pixels = *(ink.*plane);
+        const auto read = [&](int y, int x, int count, uint32_t* to) {
+            pixels.pb_get(y - ink.offset_v, x - ink.offset_h, count, to);
+        };
+        for (int y = 0; doc.wrap_on && y <= doc.height; ++y) {
+            const int x = y < doc.height ? doc.width : 0, count = doc.width + 1 - x;
+            read_repeating_row(tiles, y, x, count, row.data(), read, {});
+            pixels.pb_put(y - ink.offset_v, x - ink.offset_h, count, row.data());
+        }
+    }
+    ink.m2d_draw_R(nullptr);
+}
+
+void shift_hidden_planes(canvas& doc, int dx, int dy) {
+    for (cruiser* item : items_of(doc, true)) {
+        shift_picture(doc, *static_cast<layer*>(item), dx, dy, false);
+        if (item->kind == CruiserKind::LiquidInk) continue_ink(doc, *static_cast<liquid_ink_layer*>(item));
+    }
 }
 
 void shift_mask(const canvas& doc, layer_mask& mask, int dx, int dy) {
@@ -172,6 +200,7 @@ constexpr token_field kShift[] = {
 
 void finish_shift(canvas& doc, Point total) {
     done_with_undo();
+    shift_hidden_planes(doc, total.h, total.v);
     shift_the_rest(doc, total.h, total.v);
     {
         const RecordingPause pause;
