@@ -1,5 +1,6 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 
+#include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
@@ -103,8 +104,6 @@ struct document_geometry : undo_item {
     Fixed centre[2];
     float resolution;
     bool rect_selection, marquee_shown;
-    int16_t wrap_kind, wrap_shift;
-    Fixed ruler_origin[2];
     GoldenGridParam golden_grid;
     LayoutGridParam layout_grid;
     guide_lists_rec guides;
@@ -113,9 +112,8 @@ struct document_geometry : undo_item {
 
     explicit document_geometry(canvas& doc)
         : doc(doc), centre{doc.picture_centre[0], doc.picture_centre[1]}, resolution(doc.resolution),
-          rect_selection(doc.rect_selection), marquee_shown(doc.marquee_shown), wrap_kind(doc.wrap_kind),
-          wrap_shift(doc.wrap_shift), ruler_origin{doc.rulers->origin_x, doc.rulers->origin_y},
-          golden_grid(doc.golden_grid), layout_grid(doc.layout_grid) {
+          rect_selection(doc.rect_selection), marquee_shown(doc.marquee_shown), golden_grid(doc.golden_grid),
+          layout_grid(doc.layout_grid) {
         copy_records<one_guide_rec>(guides.vertical_guides, doc.guides->vertical_guides);
         copy_records<one_guide_rec>(guides.horizontal_guides, doc.guides->horizontal_guides);
         initqueue(&mosaic_tiles);
@@ -129,10 +127,6 @@ struct document_geometry : undo_item {
     void replay(undo_stack_entry&, bool) override {
         std::swap(centre, doc.picture_centre);
         std::swap(resolution, doc.resolution);
-        std::swap(wrap_kind, doc.wrap_kind);
-        std::swap(wrap_shift, doc.wrap_shift);
-        std::swap(ruler_origin[0], doc.rulers->origin_x);
-        std::swap(ruler_origin[1], doc.rulers->origin_y);
         std::swap(rect_selection, doc.rect_selection);
         // A selection of which nothing was left is in force again: it must be seen.
         const bool shown = std::exchange(marquee_shown, doc.marquee_shown);
@@ -146,6 +140,48 @@ struct document_geometry : undo_item {
         exchange_open_row(lines);
         update_golden_grid_controls(true);
         update_layout_grid_controls(true);
+    }
+};
+
+// What the user has chosen for places of the page, which is no step of undo.
+struct page_choices {
+    int16_t height, width; // of the page
+    int16_t tiling;        // of a pattern
+    Fixed tile_offset;     // a share of the page
+    std::array<Fixed, 2> ruler_origin;
+
+    explicit page_choices(const canvas& doc) : page_choices(doc, doc.height, doc.width) {}
+    page_choices(const canvas& doc, int16_t height, int16_t width)
+        : height(height), width(width), tiling(doc.wrap_kind),
+          tile_offset(FixRatio(doc.wrap_shift, tiling == kRowsShifted ? width : height)), ruler_origin{
+                                                                                              doc.rulers->origin_x,
+                                                                                              doc.rulers->origin_y} {}
+
+    bool HasShiftedTiles() const { return tiling == kRowsShifted || tiling == kColumnsShifted; }
+    void GiveTo(canvas& doc) const {
+        if (HasShiftedTiles()) {
+            doc.wrap_kind = tiling;
+            doc.wrap_shift = pattern_shift(static_cast<int16_t>(tiling - 1), tile_offset, height, width);
+        }
+        doc.rulers->origin_x = ruler_origin[0];
+        doc.rulers->origin_y = ruler_origin[1];
+    }
+};
+
+// It goes along with the page; Undo and Redo leave what was chosen since then.
+struct followed_page : undo_item {
+    canvas& doc;
+    page_choices other, left;
+
+    followed_page(canvas& doc, const page_choices& before) : doc(doc), other(before), left(doc) {}
+    void replay(undo_stack_entry&, bool) override {
+        const page_choices now(doc, left.height, left.width);
+        page_choices next = other;
+        if (now.tiling != left.tiling || now.tile_offset != left.tile_offset)
+            next.tiling = now.tiling, next.tile_offset = now.tile_offset;
+        if (now.ruler_origin != left.ruler_origin) next.ruler_origin = now.ruler_origin;
+        next.GiveTo(doc);
+        std::swap(other, left);
     }
 };
 
@@ -206,19 +242,24 @@ void map_selection(canvas& doc, const place_map& map) {
     }
 }
 
-// The next column of a pattern's tiles, or the next row, stands aside by an offset, which grows and turns with them.
-void map_tiles(canvas& doc, int old_width, int old_height, const place_map& map) {
-    if (doc.wrap_kind != kRowsShifted && doc.wrap_kind != kColumnsShifted) return;
-    const bool columns = doc.wrap_kind == kColumnsShifted;
-    const Place origin = map({0, 0}), next = columns ? map({double(old_width), double(doc.wrap_shift)})
-                                                     : map({double(doc.wrap_shift), double(old_height)});
-    const bool turned = map({1, 0}).x == origin.x;
-    const bool now_columns = columns != turned;
-    const double along = now_columns ? next.x - origin.x : next.y - origin.y;
-    const double aside = (now_columns ? next.y - origin.y : next.x - origin.x) * (along < 0 ? -1 : 1);
-    const int length = now_columns ? doc.height : doc.width;
-    doc.wrap_kind = now_columns ? kColumnsShifted : kRowsShifted;
-    doc.wrap_shift = static_cast<int16_t>(((RoundHalfUp(aside) % length) + length) % length);
+// The next row or column of a pattern's tiles stands aside by its offset, also on a turned or mirrored page.
+void turn_tiles(page_choices& page, const place_map& map) {
+    const Place origin = map({0, 0}), across = map({1, 0}), down = map({0, 1});
+    const bool quarter = std::abs(across.x - origin.x) < std::abs(across.y - origin.y);
+    const double same_way =
+        quarter ? (across.y - origin.y) * (down.x - origin.x) : (across.x - origin.x) * (down.y - origin.y);
+    if (quarter && page.HasShiftedTiles()) page.tiling = kRowsShifted + kColumnsShifted - page.tiling;
+    if (same_way < 0 && page.tile_offset) page.tile_offset = kFixedOne - page.tile_offset;
+}
+
+void map_choices(canvas& doc, page_choices page, const place_map& map) {
+    page.height = doc.height, page.width = doc.width;
+    turn_tiles(page, map);
+    if (auto& [x, y] = page.ruler_origin; x || y) { // else they count from the page's corner
+        const Place to = map({x / double{kFixedOne}, y / double{kFixedOne}});
+        x = to_fixed_place(to.x), y = to_fixed_place(to.y);
+    }
+    page.GiveTo(doc);
 }
 
 void map_view(canvas& doc, const place_map& map) {
@@ -230,11 +271,6 @@ void map_view(canvas& doc, const place_map& map) {
     }
     if (&doc == canvas::main_buffer) exchange_open_row(lines);
     map_guides(*doc.guides, map);
-    Fixed &across = doc.rulers->origin_x, &down = doc.rulers->origin_y;
-    if (!across && !down) return; // they count from the page's corner
-    const Place to = map({across / double{kFixedOne}, down / double{kFixedOne}});
-    across = to_fixed_place(to.x);
-    down = to_fixed_place(to.y);
 }
 
 } // namespace
@@ -269,7 +305,7 @@ void GeometryChange::KeepMask(cruiser& item) {
 void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool moves_selection) {
     Keep(p);
     const Place before{double(p.offset_h), double(p.offset_v)}, middle = centre_of(p.bounds);
-    const int old_width = p.width, old_height = p.height;
+    const page_choices chosen(doc);
     exchange_planes_and_place(p, *made);
     dispose_cruiser(made);
     if (p.digital_wet) p.digital_wet->SetWetRect(&p);
@@ -299,7 +335,8 @@ void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool
     if (!p.is_document) return void(p.selection_bounds = own_rect(p, p.bounds));
     if (moves_selection) map_selection(doc, map);
     map_view(doc, map);
-    map_tiles(doc, old_width, old_height, map);
+    map_choices(doc, chosen, map);
+    records.push_back(std::make_unique<followed_page>(doc, chosen));
 }
 
 bool GeometryChange::Commit(int16_t kind, int16_t command) {
