@@ -223,7 +223,8 @@ public:
         before_ = Recorded();
         Compare([&](std::string_view name, bool same) {
             const bool is_renamed = name == "clone source" && clone_source == source_; // by the script
-            if (!same && !is_renamed)
+            const bool is_of_page = name == "pattern" && clone_source == &Document();  // its tiles turn with it
+            if (!same && !is_renamed && !is_of_page)
                 throw StageFailure{(when + " the painter has lost his own setting of the ").append(name)};
         });
     }
