@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
+#include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -149,13 +150,13 @@ struct page_choices {
     int16_t tiling;        // of a pattern
     Fixed tile_offset;     // a share of the page
     std::array<Fixed, 2> ruler_origin;
+    clone_points copied;
 
     explicit page_choices(const canvas& doc) : page_choices(doc, doc.height, doc.width) {}
     page_choices(const canvas& doc, int16_t height, int16_t width)
         : height(height), width(width), tiling(doc.wrap_kind),
-          tile_offset(FixRatio(doc.wrap_shift, tiling == kRowsShifted ? width : height)), ruler_origin{
-                                                                                              doc.rulers->origin_x,
-                                                                                              doc.rulers->origin_y} {}
+          tile_offset(FixRatio(doc.wrap_shift, tiling == kRowsShifted ? width : height)),
+          ruler_origin{doc.rulers->origin_x, doc.rulers->origin_y}, copied(placed_clone_points()) {}
 
     bool HasShiftedTiles() const { return tiling == kRowsShifted || tiling == kColumnsShifted; }
     void GiveTo(canvas& doc) const {
@@ -165,6 +166,7 @@ struct page_choices {
         }
         doc.rulers->origin_x = ruler_origin[0];
         doc.rulers->origin_y = ruler_origin[1];
+        if (copied != placed_clone_points()) place_clone_points(copied);
     }
 };
 
@@ -180,6 +182,7 @@ struct followed_page : undo_item {
         if (now.tiling != left.tiling || now.tile_offset != left.tile_offset)
             next.tiling = now.tiling, next.tile_offset = now.tile_offset;
         if (now.ruler_origin != left.ruler_origin) next.ruler_origin = now.ruler_origin;
+        if (now.copied != left.copied) next.copied = now.copied;
         next.GiveTo(doc);
         std::swap(other, left);
     }
@@ -259,6 +262,11 @@ void map_choices(canvas& doc, page_choices page, const place_map& map) {
         const Place to = map({x / double{kFixedOne}, y / double{kFixedOne}});
         x = to_fixed_place(to.x), y = to_fixed_place(to.y);
     }
+    if (clone_points_lie_on(doc))
+        for (auto& point : page.copied) {
+            const Place to = map({point[0] + 0.5, point[1] + 0.5});
+            point = {to.x - 0.5, to.y - 0.5};
+        }
     page.GiveTo(doc);
 }
 
