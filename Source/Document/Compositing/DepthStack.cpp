@@ -205,7 +205,7 @@ void composite_depth(picture* doc, const SpanBlock& target, const DepthPass& pas
         read_span(doc->depth_plane, target.line_at(i), itembuf);
         Renderer::depth_composite_add(target.pixels_at(i), itembuf, nullptr, 0, target.line.count);
     }
-    CruiserIterator items(&doc->children, false, true);
+    CruiserIterator items(&doc->children, true, true); // groups may be the stop, too
     for (cruiser* item; (item = items.next_item()) && item != pass.stop;)
         if (!item->is_hidden()) add_item_depth(item, target, pass);
 }

@@ -113,7 +113,7 @@ void lay_item(cruiser* item, const SpanBlock& target, const Pass& pass) {
 }
 
 void lay_items(cruiser_group* group, const SpanBlock& target, const Pass& pass) {
-    CruiserIterator items(&group->children, false, true);
+    CruiserIterator items(&group->children, true, true); // groups may be the stop, too
     for (cruiser* item; (item = items.next_item()) && item != pass.stop;)
         if (!item->is_hidden()) lay_item(item, target, pass);
 }
