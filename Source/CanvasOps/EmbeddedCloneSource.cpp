@@ -91,11 +91,12 @@ struct canvas_shown : undo_item {
     }
 };
 
-// "poster painting" of "poster.jpg". One that has a file keeps it: the next is "poster painting 2".
-std::string name_of_painting(const std::string& source, bool has_file) {
+// "poster painting" of "poster.jpg". One that has a file keeps it: the next is "poster painting 2". What has no source
+// itself may be called so, too, and is no painting of ours.
+std::string name_of_painting(const std::string& source, bool has_source, bool has_file) {
     const std::string title = without_extension(source), suffix = UTF8FromMacRoman(canvas_text(L"Painting Suffix"));
     const size_t found = title.rfind(suffix), end = found + suffix.size();
-    if (found == title.npos) return title + suffix;
+    if (found == title.npos || !has_source) return title + suffix;
     uint16_t number = 1; // the name of a file may end in anything
     if (end < title.size()) {
         const char* const last = title.data() + title.size();
@@ -142,6 +143,7 @@ void canvas::EmbedCloneSourceFromSelf() {
     if (this != main_buffer) return;
     if (!GetAllLayersUnlocked()) return show_hint(kLayerIsLocked); // its layers become one
     rec_token(token_use_picture_as_source);
+    const bool has_source = find_clone_reference(*this);
     {
         const CMetaUndo one_step(this, L"Undo", L"Source Image");
         if (is_hidden()) { // what it holds is out of sight; from now on it is painted on
@@ -154,7 +156,7 @@ void canvas::EmbedCloneSourceFromSelf() {
         if (!find_clone_reference(*this)) return;
         clear_canvas(*this);
     }
-    setNameOnDisk(TQzStringUTF8(name_of_painting(getNameOnDisk().UTF8(), save_state).c_str()));
+    setNameOnDisk(TQzStringUTF8(name_of_painting(getNameOnDisk().UTF8(), has_source, save_state).c_str()));
     save_state = 0; // the file that it came from stays as it is
     file_type->SetFileType(UmbrFileType::Riff);
     UpdateWindowTitle();
