@@ -147,11 +147,12 @@ constexpr token_field kCapture[] = {
     {"half_drop_offset", kFloatField, offsetof(pattern_capture, offset), 0, 1, {443, list_row::kSlider}, true, "%8.4f"},
     {"name", kStringField, offsetof(pattern_capture, name), 1, 0, {444}, true},
 };
-pattern_capture last_capture;
+pattern_capture last_chosen; // by the painter himself
 
-// All of a picture that is a pattern itself repeats as that does; else as the last one.
+// All of a picture that is a pattern itself repeats as that does.
 pattern_capture as_painted(const canvas& doc) {
-    if (!doc.wrap_on || doc.wrap_kind == kPlainGrid || !EqualRect(&doc.effect_rect, &doc.bounds)) return last_capture;
+    if (!doc.wrap_on || !EqualRect(&doc.effect_rect, &doc.bounds)) return last_chosen;
+    if (doc.wrap_kind == kPlainGrid) return {};
     const int side = doc.wrap_kind == kRowsShifted ? doc.width : doc.height;
     return {static_cast<int16_t>(doc.wrap_kind - 1), static_cast<float>(doc.wrap_shift) / static_cast<float>(side)};
 }
@@ -185,9 +186,9 @@ namespace {
 
 class PatternDialog : public NameDialog {
 public:
-    PatternDialog(const picture& tile, canvas& doc)
-        : NameDialog(39, message_text(kUntitledMessage)), type(as_painted(doc).type),
-          offset(to_fixed(as_painted(doc).offset)) {
+    PatternDialog(const picture& tile, canvas& doc, pattern_capture& wanted)
+        : NameDialog(39, message_text(kUntitledMessage)), wanted(wanted), type(wanted.type),
+          offset(to_fixed(wanted.offset)) {
         constexpr int16_t kTitles = 2, kOffsetTitle = 101, kTitleWidth = 50;
         constexpr int kLongerSide = 48;
         if (!Dialog()) return;
@@ -242,11 +243,14 @@ private:
     }
     bool OnOk() override {
         if (!NameDialog::OnOk()) return false;
-        last_capture = {type, static_cast<float>(offset) / kFixedOne};
-        SetPascal(last_capture.name, new_key(LibraryKind::Patterns, name));
+        const bool has_chosen = type != wanted.type || offset != to_fixed(wanted.offset);
+        wanted = {type, static_cast<float>(offset) / kFixedOne};
+        if (has_chosen) last_chosen = wanted;
+        SetPascal(wanted.name, new_key(LibraryKind::Patterns, name));
         return true;
     }
 
+    pattern_capture& wanted;
     OwnedLayer small;
     Point origin; // of the preview
     int16_t type;
@@ -261,23 +265,25 @@ bool becomes_image(canvas& doc, bool from_script) {
     return from_script ? commit_to_floater(item) : commit_to_floater_dialog(item);
 }
 
-void capture_pattern(bool from_script) {
+void capture_pattern(const pattern_capture* scripted) {
     constexpr int16_t kLocked = 563;
     constexpr LibraryKind kKind = LibraryKind::Patterns;
     if (!canvas::main_buffer) return;
     if (!writable_user_port(kKind)) return static_cast<void>(stop_alert(kLocked));
+    const bool from_script = scripted;
     UndoneUnlessKept conversion;
     if (!becomes_image(*canvas::main_buffer, from_script)) return;
     const OwnedLayer tile = copy_selected(*canvas::main_buffer, from_script);
-    if (!tile || (!from_script && !PatternDialog(*tile, *canvas::main_buffer).DoModal())) return;
-    const std::string name(TextOf(last_capture.name));
-    tile->wrap_kind = static_cast<int16_t>(last_capture.type + 1);
-    tile->wrap_shift = pattern_shift(last_capture.type, to_fixed(last_capture.offset), tile->height, tile->width);
+    pattern_capture wanted = scripted ? *scripted : as_painted(*canvas::main_buffer);
+    if (!tile || (!from_script && !PatternDialog(*tile, *canvas::main_buffer, wanted).DoModal())) return;
+    const std::string name(TextOf(wanted.name));
+    tile->wrap_kind = static_cast<int16_t>(wanted.type + 1);
+    tile->wrap_shift = pattern_shift(wanted.type, to_fixed(wanted.offset), tile->height, tile->width);
     if ((!from_script && !may_take_name(kKind, name, kReplacePattern)) ||
         !save_floating_item(*writable_user_port(kKind), *tile, name))
         return;
     conversion.Keep();
-    rec_fields(token_capture_pattern, kCapture, &last_capture);
+    rec_fields(token_capture_pattern, kCapture, &wanted);
     const RecordingPause pause;
     show_new_library_item(kKind, name);
 }
@@ -293,7 +299,7 @@ void do_capture_ramp() {
     if (may_take_name(LibraryKind::Gradients, name, kReplaceGradient)) capture_ramp(*canvas::main_buffer, name, false);
 }
 
-void do_capture_pattern() { capture_pattern(false); }
+void do_capture_pattern() { capture_pattern(nullptr); }
 
 bool proc_capture_gradation(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                             bool alternate) {
@@ -314,9 +320,8 @@ bool proc_capture_pattern(int16_t mode, session_channel* channel, token_header* 
     if (mode != kPlayMode) return true;
     const std::string name = new_key_for_script(LibraryKind::Patterns, std::string(TextOf(read.name)));
     if (!script_may_take_name(played_state(cursor), LibraryKind::Patterns, name, kReplacePattern)) return false;
-    last_capture = read;
-    SetPascal(last_capture.name, name);
-    last_capture.type = std::clamp<int16_t>(read.type, PatternType::Rectangular, PatternType::ColumnsShifted);
-    capture_pattern(true);
+    SetPascal(read.name, name);
+    read.type = std::clamp<int16_t>(read.type, PatternType::Rectangular, PatternType::ColumnsShifted);
+    capture_pattern(&read);
     return true;
 }
