@@ -99,6 +99,7 @@ void item_was_replaced(const queue* old, const queue* fresh) {
             follow(state->painters_items);
             if (!state->pause) continue;
             follow(state->pause->items);
+            follow(state->pause->in_sight);
             std::map<const queue*, uint32_t>& taken_out = state->pause->taken_out;
             if (const auto step = taken_out.find(old); step != taken_out.end())
                 fresh ? void(taken_out.emplace(fresh, step->second)) : void(taken_out.erase(step));
@@ -184,6 +185,8 @@ void hand_over_to_painter() {
         before.chosen.assign(chosen.begin(), chosen.end());
         before.current = doc->current_layer;
         if (const mask_entry* line = doc->get_selected_mask()) before.channel = line->mask;
+        for (const mask_entry* line : mask_lines(doc))
+            if (mask_is_visible(line)) before.in_sight.insert(line->mask);
         if (is_selection(doc, nullptr)) before.selection = std::make_shared<frisket_backup>(doc);
     }
     if (!is_recording()) before.his_strokes = std::make_shared<StrokesBetween>(hose_sequence);
@@ -272,7 +275,13 @@ void choose_as_before(canvas& doc, const before_pause& before) {
         inval_layer_choices();
         rec_item_selection_path(false);
     }
-    if (mask_entry* line = get_mask_line(&doc, before.channel)) handle_item_click(line, false); // which shows it, too
+    mask_entry* line = get_mask_line(&doc, before.channel);
+    if (!line || line->selected) return;
+    handle_item_click(line, false);       // which may show it in place of the picture
+    for (int n = num_masks(&doc); n--;) { // the picture last, which can only be hidden behind one
+        mask_entry* seen = get_nth_mask(&doc, n);
+        if (mask_is_visible(seen) != before.in_sight.contains(seen->mask)) handle_item_click(seen, true);
+    }
 }
 
 } // namespace

@@ -55,6 +55,7 @@ struct before_pause {
     std::vector<const queue*> chosen; // layers of the script's picture
     const queue* current = nullptr;
     const user_mask* channel = nullptr;
+    std::set<const queue*> in_sight;             // masks; null: the picture's colours
     std::shared_ptr<frisket_backup> selection;   // null without one
     std::shared_ptr<StrokesBetween> his_strokes; // null when they are recorded along with the script's
 };
