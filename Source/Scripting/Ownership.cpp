@@ -94,15 +94,18 @@ void item_was_replaced(const queue* old, const queue* fresh) {
     const auto follow = [=](std::set<const queue*>& items) {
         if (items.contains(old)) fresh ? void(items.insert(fresh)) : void(items.erase(old));
     };
+    const auto follow_steps = [=](std::map<const queue*, uint32_t>& taken_out) {
+        if (const auto step = taken_out.find(old); step != taken_out.end())
+            fresh ? void(taken_out.emplace(fresh, step->second)) : void(taken_out.erase(step));
+    };
     for (playback_state* state : {global_pbs, held_pbs})
         for (; state; state = state->previous) {
             follow(state->painters_items);
+            follow_steps(state->taken_out);
             if (!state->pause) continue;
             follow(state->pause->items);
             follow(state->pause->in_sight);
-            std::map<const queue*, uint32_t>& taken_out = state->pause->taken_out;
-            if (const auto step = taken_out.find(old); step != taken_out.end())
-                fresh ? void(taken_out.emplace(fresh, step->second)) : void(taken_out.erase(step));
+            follow_steps(state->pause->taken_out);
             std::ranges::replace(state->pause->chosen, old, fresh);
             if (state->pause->current == old) state->pause->current = fresh;
         }
@@ -121,18 +124,24 @@ static std::vector<uint32_t> stamps_of(const queue& steps) {
 }
 
 // The script means a step that he has taken back meanwhile. Its next Undo means the one before.
-static bool was_undone_by_painter(int16_t token, playback_state& whole, const canvas* doc) {
+static bool was_undone_by_painter(int16_t token, playback_state& whole, canvas* doc) {
     std::set<uint32_t>& undone = whole.undone_by_painter[doc];
     if (undone.empty()) return false;
     const std::vector<uint32_t> steps = stamps_of(doc->undo_queue);
     const auto own = std::ranges::find_if(steps, [&](uint32_t stamp) { return whole.own_steps.contains(stamp); });
     if (own != steps.end() && *own > *undone.rbegin()) return false;
-    if (token == token_undo) undone.erase(*undone.rbegin());
+    if (token != token_undo) return true;
+    undone.erase(*undone.rbegin());
+    const uint32_t next = undone.empty() ? 0 : *undone.rbegin();
+    for (const cruiser* item : with_members(doc)) // what came back with it is the script's again
+        if (const auto step = whole.taken_out.find(item); step != whole.taken_out.end() && step->second > next)
+            for (playback_state* state = global_pbs; state; state = state->previous)
+                state->painters_items.erase(item);
     return true;
 }
 
 bool is_for_own_step(int16_t token, playback_state& state) {
-    const canvas* doc = canvas::main_buffer;
+    canvas* doc = canvas::main_buffer;
     playback_state& whole = outermost(state);
     int& passed_over = whole.passed_over[doc];
     const bool redoes = token == token_redo;
@@ -292,6 +301,7 @@ void take_over_from_painter(bool goes_on) {
     playback_state& whole = outermost(*global_pbs);
     before_pause before = std::move(*whole.pause);
     whole.pause.reset();
+    whole.taken_out.insert(before.taken_out.begin(), before.taken_out.end());
     if (canvas* doc = global_pbs->document; doc && before.steps.contains(doc)) find_again(*doc, before);
     for (canvas* doc : buffers)
         note_painters_work(whole, *doc, before);

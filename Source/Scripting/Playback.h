@@ -47,9 +47,10 @@ struct playback_state {
     std::set<const canvas*> own_documents; // opened or made by it
     std::set<uint32_t> own_steps;          // of undo, by their stamps
     std::map<const canvas*, std::set<uint32_t>> undone_by_painter;
-    std::map<const canvas*, int> passed_over; // steps to undo that aren't its own
-    bool told_of_missing = false;             // documents
-    std::set<std::vector<uint8_t>> told_of;   // the digests of items that are others here
+    std::map<const queue*, uint32_t> taken_out; // layers, by which of its own steps
+    std::map<const canvas*, int> passed_over;   // steps to undo that aren't its own
+    bool told_of_missing = false;               // documents
+    std::set<std::vector<uint8_t>> told_of;     // the digests of items that are others here
 
     std::optional<before_pause> pause; // while it is held, and what the painter has selected then
     std::map<const canvas*, std::shared_ptr<frisket_backup>> painters_selections;
