@@ -304,9 +304,7 @@ void cut() {
             erase(doc, *selected, token_cut, true);
             remove_selection_with_undo(doc);
         } else if (init_operations_undo(token_cut)) {
-            cruiser* item = layer_to_copy(doc);
-            inval_floating_selection(doc, item);
-            kill_floater(doc, item, true);
+            delete_layer(doc, layer_to_copy(doc));
             done_with_undo();
             redo_floating_picture();
         }

@@ -101,14 +101,73 @@ void item_was_replaced(const queue* old, const queue* fresh) {
     for (playback_state* state : {global_pbs, held_pbs})
         for (; state; state = state->previous) {
             follow(state->painters_items);
+            follow(state->shared_items);
             follow_steps(state->taken_out);
             if (!state->pause) continue;
             follow(state->pause->items);
             follow(state->pause->in_sight);
             follow_steps(state->pause->taken_out);
-            std::ranges::replace(state->pause->chosen, old, fresh);
+            std::vector<const queue*>& chosen = state->pause->chosen;
+            if (!fresh)
+                std::ranges::replace(chosen, old, nullptr);
+            else if (std::ranges::count(chosen, old))
+                chosen.push_back(fresh);
             if (state->pause->current == old) state->pause->current = fresh;
         }
+}
+
+void items_were_merged(const std::vector<cruiser*>& items, const queue* merged) {
+    for (const queue* item : items)
+        item_was_replaced(item, merged);
+    for (playback_state* innermost : {global_pbs, held_pbs}) {
+        if (!innermost) continue;
+        playback_state& whole = outermost(*innermost);
+        for (playback_state* state = innermost; state; state = state->previous) {
+            const auto is_scripts = [&](const queue* item) {
+                return !state->painters_items.contains(item) && (!whole.pause || whole.pause->items.contains(item));
+            };
+            if (std::ranges::any_of(items, is_scripts)) state->painters_items.erase(merged);
+        }
+        // What he merges is the script's work alone only where it has made all of that.
+        const auto is_his = [&](const cruiser* item) {
+            const undo_stack_entry* made = whole.pause ? step_that_brought(item) : nullptr;
+            return item->kind != CruiserKind::Group &&
+                   (innermost->painters_items.contains(item) ||
+                    (whole.pause && !(made && whole.own_steps.contains(made->stamp))));
+        };
+        if (std::ranges::any_of(items, is_his)) whole.shared_items.insert(merged);
+    }
+}
+
+namespace {
+
+// Undo of a deletion that has left an item to the painter.
+struct item_left : undo_item {
+    std::vector<const queue*> items;
+
+    void replay(undo_stack_entry&, bool undoing) override {
+        for (playback_state* state = global_pbs; state; state = state->previous)
+            for (const queue* item : items)
+                undoing ? void(state->painters_items.erase(item)) : void(state->painters_items.insert(item));
+    }
+};
+
+} // namespace
+
+bool stays_with_painter(cruiser* item) {
+    if (!global_pbs) return false;
+    const std::vector<cruiser*> all = with_members(item);
+    const auto holds_his = [item, &shared = outermost(*global_pbs).shared_items](const cruiser* each) {
+        return shared.contains(each) || (each != item && !counts_in_script(each));
+    };
+    if (std::ranges::none_of(all, holds_his)) return false;
+    auto left = std::make_unique<item_left>();
+    std::ranges::copy_if(all, std::back_inserter(left->items),
+                         [](const queue* each) { return counts_in_script(each); });
+    for (playback_state* state = global_pbs; state; state = state->previous)
+        state->painters_items.insert(left->items.begin(), left->items.end());
+    add_undo_item(std::move(left));
+    return true;
 }
 
 // --- Steps of undo

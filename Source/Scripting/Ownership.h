@@ -35,6 +35,10 @@ void leave_to_painter(playback_state& state, canvas& doc, bool layers, bool chan
 std::vector<bool> painters_places(const playback_state& state, canvas& doc);
 void leave_to_painter(playback_state& state, canvas& doc, const std::vector<bool>& places);
 void item_was_replaced(const queue* old, const queue* fresh); // null: it is gone
+// The script goes on in what one of its layers was merged into, but what holds work of the painter's stays with him
+// when the script deletes it, and doesn't count from then on.
+void items_were_merged(const std::vector<cruiser*>& items, const queue* merged);
+bool stays_with_painter(cruiser* item);
 
 // --- Steps of undo
 

@@ -313,6 +313,7 @@ layer* collapse_group(cruiser_group* group) {
     insqueue(group, flat);
     add_undo_insert(flat, nullptr);
     add_undo_delete(group, nullptr);
+    items_were_merged(with_members(group), flat);
     if (was_current) set_floating_picture(doc, flat);
     inval_floating_selection(doc, flat);
     return flat;

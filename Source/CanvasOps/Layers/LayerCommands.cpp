@@ -212,16 +212,23 @@ void general_commit() {
         commit_to_floater(nullptr);
 }
 
+void delete_layer(canvas* doc, cruiser* item) {
+    cruiser* next = find_next_floater(item);
+    inval_floating_selection(doc, item);
+    if (!stays_with_painter(item)) return kill_floater(doc, item, true);
+    for (cruiser* member : with_members(item))
+        member->selected = false;
+    if (item == doc->current_layer) set_floating_picture(doc, next);
+}
+
 void delete_layers(canvas* doc, int16_t command) {
     const RecordingPause pause;
     std::vector<cruiser*> items = selected_floaters();
     if (items.empty() && doc->current_layer) items = {doc->current_layer}; // an open group
     if (std::ranges::any_of(items, is_held)) return show_hint(LayerHint::Locked);
     if (items.empty() || !init_operations_undo(command)) return;
-    for (cruiser* item : items) {
-        inval_floating_selection(doc, item);
-        kill_floater(doc, item, true);
-    }
+    for (cruiser* item : items)
+        delete_layer(doc, item);
     done_with_undo();
     redo_floating_picture();
 }

@@ -31,6 +31,7 @@ void general_commit();                 // makes an image layer of the current on
 void delete_btn_proc(bool layer_only);
 // The selected layers for another command, whose name the undo step gets; records nothing.
 void delete_layers(canvas* doc, int16_t command);
+void delete_layer(canvas* doc, cruiser* item); // in the open step; one in which the painter has a part stays with him
 void delete_empty_text_floater(canvas* doc);
 
 void redo_floating_picture(); // makes the first selected layer current and shows its settings
