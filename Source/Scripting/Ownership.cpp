@@ -1,11 +1,13 @@
 #include "Source/Scripting/Ownership.h"
 
+#include "Platform/Basics/Text.h"
 #include "RIPLib/Source/StrokeBrushes/StrokesBetween.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -51,6 +53,15 @@ void for_all_items(canvas& doc, const std::function<void(const queue* item, bool
         use(channel, false);
 }
 
+std::string_view name_of(const queue* item, bool is_layer) {
+    return TextOf(is_layer ? static_cast<const cruiser*>(item)->name : static_cast<const user_mask*>(item)->name);
+}
+
+// A channel, or a layer's mask.
+const user_mask* mask_of(const queue* item, bool is_layer) {
+    return is_layer ? static_cast<const cruiser*>(item)->layer_mask : static_cast<const user_mask*>(item);
+}
+
 } // namespace
 
 std::vector<cruiser*> items_in_script(queue& list) {
@@ -74,19 +85,44 @@ void leave_to_painter(playback_state& state, canvas& doc, bool layers, bool chan
     });
 }
 
-std::vector<bool> painters_places(const playback_state& state, canvas& doc) {
-    std::vector<bool> places;
-    for_all_items(doc, [&](const queue* item, bool) { places.push_back(state.painters_items.contains(item)); });
-    return places;
+std::vector<known_item> known_items(playback_state& state, canvas& doc) {
+    const playback_state& whole = outermost(state);
+    const before_pause* before = whole.pause ? &*whole.pause : nullptr;
+    std::vector<known_item> known;
+    for_all_items(doc, [&](const queue* item, bool is_layer) {
+        const user_mask* mask = mask_of(item, is_layer);
+        known.push_back(
+            {.is_layer = is_layer,
+             .name = std::string(name_of(item, is_layer)),
+             .is_painters = state.painters_items.contains(item) || (before && !before->items.contains(item)),
+             .is_shared = whole.shared_items.contains(item),
+             .is_chosen = before && std::ranges::count(before->chosen, item) > 0,
+             .is_channel = before && mask && mask == before->channel,
+             .is_in_sight = before && mask && before->in_sight.contains(mask)});
+    });
+    return known;
 }
 
-void leave_to_painter(playback_state& state, canvas& doc, const std::vector<bool>& places) {
-    std::vector<const queue*> items;
-    for_all_items(doc, [&](const queue* item, bool) { items.push_back(item); });
-    const bool are_same = items.size() == places.size();
-    const bool some = std::ranges::count(places, true);
-    for (size_t i = 0; i < items.size(); ++i)
-        if (are_same ? places[i] : some) state.painters_items.insert(items[i]);
+void find_known_items(playback_state& state, canvas& doc, std::vector<known_item> known, before_pause* before) {
+    if (before) {
+        before->chosen.clear();
+        before->channel = nullptr;
+        std::erase_if(before->in_sight, [](const queue* mask) { return mask; });
+    }
+    // What wasn't there any more, or not yet.
+    const bool rest_is_his = outermost(state).pause || std::ranges::any_of(known, &known_item::is_painters);
+    for_all_items(doc, [&](const queue* item, bool is_layer) {
+        const auto found = std::ranges::find_if(known, [&](const known_item& each) {
+            return each.is_layer == is_layer && each.name == name_of(item, is_layer);
+        });
+        if (found == known.end() ? rest_is_his : found->is_painters) state.painters_items.insert(item);
+        if (found == known.end()) return;
+        if (found->is_shared) outermost(state).shared_items.insert(item);
+        if (before && found->is_chosen) before->chosen.push_back(item);
+        if (before && found->is_channel) before->channel = mask_of(item, is_layer);
+        if (before && found->is_in_sight) before->in_sight.insert(mask_of(item, is_layer));
+        known.erase(found);
+    });
 }
 
 void item_was_replaced(const queue* old, const queue* fresh) {
@@ -359,13 +395,13 @@ void take_over_from_painter(bool goes_on) {
     global_pbs = std::exchange(held_pbs, nullptr);
     playback_state& whole = outermost(*global_pbs);
     before_pause before = std::move(*whole.pause);
-    whole.pause.reset();
     whole.taken_out.insert(before.taken_out.begin(), before.taken_out.end());
     if (canvas* doc = global_pbs->document; doc && before.steps.contains(doc)) find_again(*doc, before);
     for (canvas* doc : buffers)
         note_painters_work(whole, *doc, before);
     for (playback_state* state = global_pbs; state; state = state->previous)
-        find_reopened_documents(*state);
+        find_reopened_documents(*state, before);
+    whole.pause.reset();
     if (whole.own) whole.own->TakeBack();
     canvas* doc = global_pbs->document;
     const bool is_as_it_was = doc && before.steps.contains(doc);

@@ -7,8 +7,10 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <string>
 #include <vector>
 
+struct before_pause;
 struct canvas;
 struct cruiser;
 class StrokesBetween;
@@ -31,9 +33,16 @@ std::vector<cruiser*> items_in_script(queue& list);
 std::vector<cruiser*> items_beside(canvas* doc, cruiser* item);
 
 void leave_to_painter(playback_state& state, canvas& doc, bool layers, bool channels); // those that it has now
-// Which are his, in the order of the picture, and the same for that picture as its file holds it.
-std::vector<bool> painters_places(const playback_state& state, canvas& doc);
-void leave_to_painter(playback_state& state, canvas& doc, const std::vector<bool>& places);
+// What is known of a picture's items, and the same for that picture as its file holds it, where the script may go on.
+struct known_item {
+    bool is_layer;
+    std::string name;
+    bool is_painters, is_shared, is_chosen;
+    bool is_channel, is_in_sight; // it, or its mask
+};
+std::vector<known_item> known_items(playback_state& state, canvas& doc);
+void find_known_items(playback_state& state, canvas& doc, std::vector<known_item> known, before_pause* before);
+
 void item_was_replaced(const queue* old, const queue* fresh); // null: it is gone
 // The script goes on in what one of its layers was merged into, but what holds work of the painter's stays with him
 // when the script deletes it, and doesn't count from then on.

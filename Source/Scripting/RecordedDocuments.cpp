@@ -242,7 +242,7 @@ void document_was_closed(canvas* doc) {
                 for (const auto& known : state->documents)
                     if (is_it(known)) closed.names.push_back(known.first);
                 closed.is_mapped = state->mapped.contains(doc);
-                closed.painters = painters_places(*state, *doc);
+                closed.items = known_items(*state, *doc);
             }
             if (is_missed) state->missing_document = doc->getFileName().StrGet();
             if (state->document == doc) state->document = nullptr;
@@ -257,8 +257,8 @@ void document_was_closed(canvas* doc) {
     }
 }
 
-void find_reopened_documents(playback_state& state) {
-    std::erase_if(state.closed, [&state](const closed_document& closed) {
+void find_reopened_documents(playback_state& state, before_pause& before) {
+    std::erase_if(state.closed, [&](const closed_document& closed) {
         const auto found = std::ranges::find_if(buffers, [&closed](const canvas* doc) {
             return doc->save_state && doc->getFullPathPOSIX().UTF8() == closed.path;
         });
@@ -266,10 +266,12 @@ void find_reopened_documents(playback_state& state) {
         for (const std::string& name : closed.names)
             state.documents[name] = *found;
         if (closed.is_mapped) state.mapped.insert(*found);
-        leave_to_painter(state, **found, closed.painters);
+        find_known_items(state, **found, closed.items, closed.is_missed ? &before : nullptr);
         if (closed.is_missed) {
             state.document = *found;
             state.missing_document.clear();
+            before.steps[*found]; // it goes on where it was
+            before.selection.reset();
         }
         return true;
     });
@@ -279,7 +281,7 @@ void document_was_replaced(canvas* old, canvas* fresh) {
     if (recorded_document == old) recorded_document = fresh;
     for (playback_state* state : {global_pbs, held_pbs})
         for (; state; state = state->previous) {
-            leave_to_painter(*state, *fresh, painters_places(*state, *old));
+            find_known_items(*state, *fresh, known_items(*state, *old), nullptr);
             if (state->pause) state->pause->steps.erase(old);
             if (state->document == old) state->document = fresh;
             if (state->clone_source == old) state->clone_source = fresh;

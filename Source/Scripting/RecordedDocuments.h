@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "Source/Scripting/Ownership.h"
+
 struct canvas;
 struct playback_state;
 struct session_channel;
@@ -72,6 +74,6 @@ struct closed_document {
     bool is_missed = false; // the script was to go on in it
     bool is_mapped = false;
     std::vector<std::string> names = {}; // in the recording
-    std::vector<bool> painters = {};     // see painters_places
+    std::vector<known_item> items = {};
 };
-void find_reopened_documents(playback_state& state);
+void find_reopened_documents(playback_state& state, before_pause& before);
