@@ -189,8 +189,8 @@ bool brush_copies_selection() {
     return get_methods_category() == MethodCategory::Cloning && bdef.clone_flags & CloneFlag::CopySourceSelection;
 }
 
-bool brush_has_own_paint() {
-    switch (bdef.pen_type) {
+bool brush_has_own_paint(const BrushDefinitionRecord& brush) {
+    switch (brush.pen_type) {
     case PenMethod::Eraser:
     case PenMethod::Drop:
     case PenMethod::GrainDrop:
@@ -200,9 +200,11 @@ bool brush_has_own_paint() {
     case PenMethod::IncreaseDensity:
         return false;
     default:
-        return bdef.resat != 0 || bdef.is_digital_wet_brush();
+        return brush.resat != 0 || brush.is_digital_wet_brush();
     }
 }
+
+bool brush_has_own_paint() { return brush_has_own_paint(bdef); }
 
 bool only_changes_paint() { return only_changes_paint(bdef); }
 

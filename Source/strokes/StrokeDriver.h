@@ -4,6 +4,7 @@
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 
+struct BrushDefinitionRecord;
 struct canvas;
 struct cruiser;
 struct mask_entry;
@@ -84,8 +85,9 @@ bool test_stroke_abort();
 
 bool brush_copies_selection(); // it clones, and takes the source's selection along
 bool brush_has_own_paint();    // doesn't only smudge, erase, lighten or darken what is there
-bool only_changes_paint();     // erases, bleaches or burns
-bool brush_builds_up();        // dab by dab along a stroke, whatever its opacity
+bool brush_has_own_paint(const BrushDefinitionRecord&);
+bool only_changes_paint(); // erases, bleaches or burns
+bool brush_builds_up();    // dab by dab along a stroke, whatever its opacity
 
 // The icon that warns of a brush that does not suit the layer.
 extern bool show_brush_caution_icon;

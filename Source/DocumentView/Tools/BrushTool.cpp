@@ -70,6 +70,9 @@ Click Meaning(const DocEvent& e) {
     return Click::paint;
 }
 
+// Erasers, blenders and their like change only what is there.
+bool LaysPaint(const BrushDefinition& brush) { return !brush.is_eraser() && brush_has_own_paint(brush); }
+
 // Command-shift-option adjusts layers as command-option does.
 DocEvent WithoutExtraShift(const DocEvent& e) {
     DocEvent copy = e;
@@ -218,7 +221,7 @@ void CBrushTool::OnMouseDown(const DocEvent& e) {
         active = true;
         break;
     case Click::paint:
-        leave_text_to_paint(e.canvas);
+        if (LaysPaint(*BrushSubstitution::instance().getCurrentBrush())) leave_text_to_paint(e.canvas);
         if (const bool first = !has_line_origin(); CanPaint(e) && track_down(e))
             active = true;
         else if (first && has_line_origin())
