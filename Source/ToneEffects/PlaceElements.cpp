@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenForms.h"
@@ -169,8 +170,8 @@ private:
     bool OnOk() override { return GetShortIText(GetHandle(kIterations), &current.iterations, 0, 1000); }
 };
 
-// For a moment: drawn twice, they are gone.
-void show_points(const EffectPass& pass, const std::vector<Point>& places) {
+// For a moment: drawn twice, they are gone. False when the user has had enough.
+bool show_points(const EffectPass& pass, const std::vector<Point>& places) {
     const PortGuard port(GetWindowPort(pass.doc->GetEditArea()->GetWindow()));
     const auto invert = [&] {
         for (const Point place : places) {
@@ -184,12 +185,13 @@ void show_points(const EffectPass& pass, const std::vector<Point>& places) {
     invert();
     Delay(current.delay, nullptr);
     invert();
+    return !test_abort();
 }
 
 } // namespace
 
 std::vector<pe_sort> grow_elements(const place_settings& settings, const Rect& area,
-                                   const std::function<void(const std::vector<Point>&)>& show) {
+                                   const std::function<bool(const std::vector<Point>&)>& show) {
     if (settings.points < 4) return {};
     Growth growth{settings, area};
     // With numbers of its own: a script plays the grown elements, and what is painted next must find the same chance.
@@ -201,7 +203,7 @@ std::vector<pe_sort> grow_elements(const place_settings& settings, const Rect& a
         std::vector<Point> places;
         for (const Vector& point : growth.points)
             places.push_back(growth.Seen(point));
-        show(places);
+        if (!show(places)) return {};
     }
     growth.Grow(0, {}, nullptr);
     return std::move(growth.elements);
@@ -211,7 +213,7 @@ static void place_elements() {
     if (!UmbrEditArea::GetCurrent() || !PlaceDialog().DoModal()) return;
     const std::optional<EffectPass> pass = choose_effect_target(false);
     if (!pass) return;
-    const auto show = [&](const std::vector<Point>& places) { show_points(*pass, places); };
+    const auto show = [&](const std::vector<Point>& places) { return show_points(*pass, places); };
     const Rect area = pass->in_document();
     place(*pass, current.display ? grow_elements(current, area, show) : grow_elements(current, area));
 }

@@ -22,6 +22,7 @@ struct pe_sort {
     std::array<float, 3> normal = {};
 };
 
-// Evenly spread by pushing them apart. `show` sees the places of the first sphere's points after each step.
+// Evenly spread by pushing them apart. `show` sees the places of the first sphere's points after each step; when it
+// answers false, nothing is grown.
 std::vector<pe_sort> grow_elements(const place_settings& settings, const Rect& area,
-                                   const std::function<void(const std::vector<Point>&)>& show = {});
+                                   const std::function<bool(const std::vector<Point>&)>& show = {});
