@@ -58,11 +58,6 @@ bool tell_if_outside_selection() {
     return missed;
 }
 
-std::string title_of(const cruiser& item) {
-    constexpr int16_t kCanvas = 123;
-    return item.is_document ? UTF8FromMacRoman(IndexedString(kTextList, kCanvas)) : UTF8FromPascal(item.name);
-}
-
 // Whether it colours, softens or takes away the ink that is there.
 bool only_changes_ink() {
     return bdef.is_liquid_ink_brush() && bdef.liquid_ink_type >= LiquidInkType::ColorOnly &&
@@ -71,7 +66,7 @@ bool only_changes_ink() {
 
 // Without paint of their own, brushes change only what is there, and so does each while what is clear stays clear.
 void tell_why_nothing_changed() {
-    constexpr int16_t kOnAnother = 461, kBlenderHasNoPaint = 462, kNothingToChange = 463, kKeepsInkAway = 464;
+    constexpr int16_t kBlenderHasNoPaint = 462, kNothingToChange = 463, kKeepsInkAway = 464;
     const picture& target = *main_drawing_picture;
     const bool stays_clear = &target != main_drawing_buffer && get_prefs_preserve_transparency() &&
                              is_clear(target.color_plane, stroke_extents.rect);
@@ -83,7 +78,7 @@ void tell_why_nothing_changed() {
     Rect stroke = stroke_extents.rect;
     OffsetRect(&stroke, GetOrgX(), GetOrgY());
     if (const cruiser* seen = seen_most_in(*main_drawing_buffer, stroke); seen && seen != &target)
-        show_hint(kOnAnother, {title_of(*seen)});
+        show_hint(LayerHint::SeenOnAnother, {title_of(*seen)});
     else if (only_changes)
         show_hint(kNothingToChange);
     else

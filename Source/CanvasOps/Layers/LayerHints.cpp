@@ -1,8 +1,10 @@
 #include "Source/CanvasOps/Layers/LayerHints.h"
 
+#include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Masks/Channels.h"
@@ -13,6 +15,11 @@
 #include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
+
+std::string title_of(const cruiser& item) {
+    constexpr int16_t kCanvas = 123;
+    return item.is_document ? UTF8FromMacRoman(IndexedString(kTextList, kCanvas)) : UTF8FromPascal(item.name);
+}
 
 void tell_if_hidden(const cruiser* changed) {
     constexpr int16_t kHidden = 279, kSeeThrough = 310;

@@ -3,6 +3,8 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <string>
+
 struct canvas;
 struct cruiser;
 struct layer;
@@ -18,8 +20,10 @@ enum : int16_t {
     OnAnotherLayer = 312, // is what was to be changed
     PieceMerged = 320,
     SeveralAsOne = 368, // for what is moved, turned or scaled where a selection is
+    SeenOnAnother = 461,
 };
 }
+std::string title_of(const cruiser& item); // as the list of layers has it
 
 // After a change that can't be seen, as the layer or canvas is hidden, or without opacity.
 void tell_if_hidden(const cruiser* changed);

@@ -192,7 +192,8 @@ bool is_all_marked(const FillRegion& region, const Rect& area) {
     return marked == int64_t{RectWidthOf(area)} * RectHeightOf(area);
 }
 
-bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection) {
+bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection,
+                 Rect* found) {
     const bool on_clear = starts_on_clear_pixel(target, seed);
     if (target.as_layer() && get_prefs_preserve_transparency() && (cel || on_clear)) {
         show_hint(LayerHint::ClearStays);
@@ -216,6 +217,7 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
         if (cel) show_hint(kNothingClear);
         return SysBeep(1), true;
     }
+    if (found) *found = region.totrect;
     if (const Rect page = target.document().whole(); target.mask() && is_all_marked(region, page))
         return fill_through(target, page, seed, Through::everything, 1, false, kClick);
     if (fill_with == kFillGradient) bitsetextents(region.totrect, seed, region.row(0), region.bitrowbytes);
@@ -247,7 +249,8 @@ bool fill_area(const PixelTarget& target, const Rect& area, Through through, dou
     return fill_through(target, area, centre, through, opacity, preview, command);
 }
 
-bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect& limit, bool from_click) try {
+bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect& limit, bool from_click,
+              Rect* found) try {
     constexpr int16_t kNoCloneSource = 52;
     if (fill_with == kFillCloneSource && !clone_source) return stop_alert(kNoCloneSource), false;
     const WaitCursor wait;
@@ -260,7 +263,8 @@ bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect
     switch (what) {
     case WhatToFill::region:
     case WhatToFill::cel:
-        done = fill_region(target, what == WhatToFill::cel, seed, limit, from_click && is_selection(&doc, nullptr));
+        done =
+            fill_region(target, what == WhatToFill::cel, seed, limit, from_click && is_selection(&doc, nullptr), found);
         break;
     case WhatToFill::document:
         done = fill(doc.whole(), Through::everything);

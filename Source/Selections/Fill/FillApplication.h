@@ -25,5 +25,7 @@ struct bucket_settings {
 extern bucket_settings bucket;
 
 // Regions are searched within the limit. Without from_click the seed is tested against the selection's paths instead of
-// its pixels, and what lies between lines is filled past the selection. False when nothing could be done.
-bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect& limit, bool from_click);
+// its pixels, and what lies between lines is filled past the selection. False when nothing could be done. Around a
+// region that was found lies `found`.
+bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect& limit, bool from_click,
+              Rect* found = nullptr);

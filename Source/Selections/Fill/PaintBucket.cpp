@@ -17,6 +17,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Dialogs/OneHint.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -37,6 +38,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Text/TextTool.h"
+#include "Source/strokes/StrokeTrace.h"
 
 namespace {
 
@@ -110,6 +112,15 @@ void pour_no_picture_on_itself(const canvas* doc) {
     if (fill_with == kFillCloneSource && clone_source && clone_source == doc) external_set_fill_with(kFillColour);
 }
 
+const cruiser* seen_at(canvas& doc, Point place) {
+    return seen_most_in(doc, make_rect(place.v, place.h, place.v + 1, place.h + 1));
+}
+
+// Whether the colour went far beyond what was clicked, which then lies on another layer.
+bool ran_out(const Rect& reached, const cruiser& clicked, const canvas& doc) {
+    return reached == doc.whole() || common_part(reached, clicked.bounds) != reached;
+}
+
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     constexpr int16_t kRestIsFilled = 291, kNothingStopsIt = 346;
     pour_no_picture_on_itself(&target.document());
@@ -118,10 +129,12 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     const bool rest = fills_the_rest(target, what, seed);
     const bool by_colour = what == WhatToFill::region && !target.mask();
     const bool was_blank = by_colour && target.as_layer() && is_blank(*target.as_layer());
+    const cruiser* clicked = by_colour && !limit ? seen_at(target.document(), seed) : nullptr;
+    Rect reached{};
     const int16_t wanted = bucket.tolerance, used = by_colour ? tolerance_at(target, seed) : wanted;
     {
         const ScopedValue tolerance(bucket.tolerance, used);
-        if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true)) return;
+        if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true, &reached)) return;
         rec_bucket_fill(seed, limit);
     }
     if (by_colour && fill_with == kFillColour) {
@@ -129,9 +142,12 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
         filled.poured.push_back(
             {offset_point(seed, -filled.offset_h, -filled.offset_v), pBSR->color & kColourBits, wanted});
     }
+    const OneHint first;
+    tell_if_hidden(&target.pixels());
     if (rest) show_hint(kRestIsFilled);
     if (was_blank && !limit && !get_prefs_preserve_transparency()) show_hint_once(kNothingStopsIt);
-    tell_if_hidden(&target.pixels());
+    if (!was_blank && clicked && clicked != &target.pixels() && ran_out(reached, *clicked, target.document()))
+        show_hint(LayerHint::SeenOnAnother, {title_of(*clicked)});
 }
 
 int16_t whole_setting(Fixed value) {
