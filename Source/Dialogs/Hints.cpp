@@ -33,6 +33,17 @@ void show_hint_once(int16_t text, const std::vector<std::string>& names) {
     show_hint(text, names);
 }
 
+void show_hint_seldom(int16_t text, const std::vector<std::string>& names) {
+    constexpr double kTimeToForget = 300;
+    static std::map<std::pair<int16_t, std::vector<std::string>>, double> told_at;
+    const double now = SecondsSinceStart();
+    const auto last = told_at.find({text, names});
+    const bool is_known = last != told_at.end() && now - last->second < kTimeToForget;
+    if (is_known || (only_one && is_told) || dialog_hooks.script_plays()) return;
+    told_at[{text, names}] = now;
+    show_hint(text, names);
+}
+
 void show_hint_until_rest(int16_t text) {
     constexpr double kTimeToRead = 2;
     const auto last = shown_at.find(text);

@@ -99,6 +99,9 @@ void tell_why_nothing_is_seen() {
     if (target.is_hidden()) return; // which is told for all tools
     const StrokeTrace trace = trace_of_stroke(*main_drawing_buffer, target, *open_undo_step, stroke_extents.rect);
     const std::pair<const picture*, int32_t> here{&target, bdef.pen_type};
+    const auto tell = [](int16_t hint, const cruiser& item) {
+        show_hint_seldom(hint, {title_of(item), main_drawing_buffer->getNameOnDisk().UTF8()});
+    };
     misses = trace.sight != StrokeTrace::Unchanged ? 0 : std::exchange(missed, here) == here ? misses + 1 : 1;
     switch (trace.sight) {
     case StrokeTrace::Unchanged:
@@ -106,13 +109,13 @@ void tell_why_nothing_is_seen() {
             tell_why_nothing_changed();
         break;
     case StrokeTrace::Masked:
-        show_hint_once(kMaskHides);
+        tell(kMaskHides, target);
         break;
     case StrokeTrace::BlendedAway:
-        show_hint_once(kHidesPaint);
+        tell(kHidesPaint, target);
         break;
     case StrokeTrace::Covered:
-        show_hint_once(kUnderAnother, {title_of(*trace.cover)});
+        tell(kUnderAnother, *trace.cover);
         break;
     case StrokeTrace::Seen:
         break;
