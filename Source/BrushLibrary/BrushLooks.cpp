@@ -15,8 +15,8 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/PixelEdit.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
@@ -88,12 +88,12 @@ private:
     GDHandle device = nullptr;
 };
 
-// Each pixel is the mean of one of the canvas and four around it.
+// Each pixel is the mean of one of the picture, as it is seen, and four around it.
 OwnedHandle make_brush_look_preview(canvas& doc) {
     const Rect area = doc.effect_rect;
     const double down = RectHeightOf(area) / double{kPreviewHeight}, across = RectWidthOf(area) / double{kPreviewWidth};
     const int radius = static_cast<int>(down / 3);
-    const PixelTarget source(doc, doc);
+    composite_start();
     OwnedHandle pic(make_new_pic(kPreviewHeight, kPreviewWidth));
     const PicView view(pic.get());
     for (int v = 0; v < view.height; ++v) {
@@ -103,8 +103,8 @@ OwnedHandle make_brush_look_preview(canvas& doc) {
             uint32_t red = 0, green = 0, blue = 0;
             for (const auto& [dy, dx] : {std::pair{0, 0}, {-radius, 0}, {radius, 0}, {0, -radius}, {0, radius}}) {
                 uint32_t pixel = 0;
-                source.read(std::clamp(y + dy, 0, doc.height - 1), std::clamp(x + dx, 0, doc.width - 1),
-                            std::span(&pixel, 1));
+                pb_get_composited(&doc, static_cast<int16_t>(std::clamp(y + dy, 0, doc.height - 1)),
+                                  static_cast<int16_t>(std::clamp(x + dx, 0, doc.width - 1)), 1, &pixel, false);
                 red += pixel >> 16 & 0xFF, green += pixel >> 8 & 0xFF, blue += pixel & 0xFF;
             }
             view.row(v)[h] = red / 5 << 16 | green / 5 << 8 | blue / 5;
