@@ -163,7 +163,7 @@ void rec_clone_move(bool source, int index, double dx, double dy) {
 
 bool proc_clone_type(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     int32_t type = 0;
-    if (!handle_parameter({parameter_clone_type, kNumber, {526, list_row::kPopup}}, &type, mode, channel, cursor))
+    if (!handle_parameter({parameter_clone_type, kNumber, {526, list_row::kPopup, 1}}, &type, mode, channel, cursor))
         return false;
     if (mode == kPlayMode) set_clone_type(static_cast<int16_t>(type), false, true);
     return true;

@@ -31,6 +31,8 @@ constexpr UnitMenu kMenus[] = {
     {52, is_length},      {53, is_length}, // new pictures
     {57, is_any},         {58, is_any},    // another size
     {105, is_any},        {106, is_any},   // the list of a script's steps
+    {117, is_any},        {118, is_any},   // there, of grids
+    {119, is_any},                         // the same, of their lines
     {181, is_length},                      // the preferences
     {1339, suits_rulers},
 };

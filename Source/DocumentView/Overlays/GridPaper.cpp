@@ -21,7 +21,7 @@ constexpr token_field kStored[] = {
     {nullptr, kFloatField, AT(thickness), 1, 10000, {176}},
     {"color", kColourField, AT(line_color), 1, 0, {177}},
     {"background_color", kColourField, AT(background_color), 1, 0, {178}},
-    {nullptr, kShortField, AT(kind), 1, 0, {120, list_row::kPopup}},
+    {nullptr, kShortField, AT(kind), 1, 0, {1338, list_row::kPopup}},
     {nullptr, kShortField, AT(units_x), 1, 0, {117, list_row::kPopup}},
     {nullptr, kShortField, AT(units_y), 1, 0, {118, list_row::kPopup}},
     {nullptr, kShortField, AT(units_thickness), 1, 0, {119, list_row::kPopup}},
