@@ -43,11 +43,17 @@ CALLS = {
     "ProgressTitle": ["S", "L"],
     "AddSlider/6": ["", "", "", "", 2],
     "AddSlider/7": ["", "", "", 2],
+    "show_hint": [400],
+    "show_hint_once": [400],
+    "show_hint_seldom": [400],
+    "show_hint_until_rest": [400],
+    "hint_is_due": [400],
 }
 CALL = re.compile(r"(?<![\w:>.~])(?:\w+::)*(" + "|".join({c.split("/")[0] for c in CALLS}) + r")(?: \w+)?[({]")
 STEP_NAMES, VALUE_NAMES = 17, 24  # string lists: of undo steps by their commands, and of the rows of the script list
 # A field without a keyword, which could name its row; a pop-up's row is named by its menu.
 LABEL = re.compile(r"\{nullptr, k\w+Field\b[^{};]*\{(\d+)(?:, (?!list_row::kPopup)[^{}]*)?\}")
+POPUP = re.compile(r"\{(\w+), list_row::kPopup\b")
 UNNAMED_TITLE = re.compile(r"\b((?:change|read)_rows|EffectProgress \w+)\((\w+), (?=\{)")  # of long work
 TAKES_COMMAND = re.compile(r"\b(\w+)\([^;{}()]*\bint16_t (?:undo_)?command\b")  # and names an undo step with it
 COMMAND = re.compile(r"\b(?:token_\w+|k\w+Command)\b")
@@ -91,6 +97,9 @@ def asked_for(text):
     for field in LABEL.finditer(text):
         if field[1] != "0":
             yield field, "STR#", VALUE_NAMES, int(field[1])
+    for field in POPUP.finditer(text):
+        if (menu := constants.get(field[1], field[1])).isdigit():
+            yield field, "MENU", int(menu), None
     for call, given in calls(opens_step, text):
         for command in {c for a in given for c in COMMAND.findall(a.split(",")[0])} & commands.keys():
             yield call, "STR#", STEP_NAMES, commands[command]
@@ -101,6 +110,8 @@ shared = {}
 for header in sorted((tree / "Source").rglob("*.h")):
     found = CONSTANT.findall(header.read_text(encoding="utf-8"))
     shared |= {name: number for name, number in found if name.endswith(("List", "Message"))}
+hints = re.search(r"namespace LayerHint \{.*?\}", (tree / "Source/CanvasOps/Layers/LayerHints.h").read_text(), re.S)[0]
+shared |= {f"LayerHint::{name}": number for name, number in re.findall(r"(\w+) = (\d+)", hints)}
 sources = {path: path.read_text(encoding="utf-8") for part in ("Source", "Platform")
            for path in sorted((tree / part).rglob("*.cpp"))}
 openers = {name for text in sources.values() for name in TAKES_COMMAND.findall(text)} | {"run_effect", "apply_effect"}
@@ -159,6 +170,12 @@ for menus, name in {(2140,): "DabType", (2141,): "StrokeType", (2142,): "BrushSo
     # Only a nozzle's ranks go on in turn: where that is the last, the other menus end before it.
     count -= last == "Sequential" and menus != (102,)
     expect(sum(map(items_of, menus)) == count, "BrushSettings.xml", f"menu {menus[-1]}", f"{name} in {BRUSH}")
+TOOLS = "Source/DocumentView/Tools/Tool.h"
+tools = values_of(TOOLS, "ToolNumber")[0]
+expect(items_of(9) == tools, "ScriptList.xml", "the menu \"Tool\"", TOOLS)
+guide = (tree / "Resources/Pages/Help/Guide/tools.html").read_text(encoding="utf-8")
+expect(re.findall(r"^  (\d+): \[", guide, re.M) == [str(n + 1) for n in range(tools)], "Pages/Help/Guide/tools.html",
+       "the page", TOOLS)
 UNITS = "Source/Dialogs/LengthUnits.h"
 expect(all(is_there("STR#", 6, n + 1) for n in range(values_of(UNITS, "LengthUnit")[0])), "Palettes.xml", "list 6", UNITS)
 for path, text in sources.items():

@@ -121,7 +121,7 @@ std::unique_ptr<CTool> CToolSelector::CreateTool(int16_t id) {
         case ToolNumber::RotatePage:
             return MakeNavigationTool(id);
         default:
-            return id >= ToolNumber::Brush && id <= ToolNumber::WholeShapeSelection ? MakeEditingTool(id) : nullptr;
+            return id >= ToolNumber::Brush && id < ToolNumber::End ? MakeEditingTool(id) : nullptr;
         }
     };
     std::unique_ptr<CTool> tool = make();

@@ -40,6 +40,7 @@ enum : int16_t {
     Hand = 30,
     RotatePage = 31,
     WholeShapeSelection = 32,
+    End
 };
 }
 

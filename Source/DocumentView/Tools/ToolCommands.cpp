@@ -75,6 +75,9 @@ constexpr Controls kControls[] = {
     {ToolNumber::LayoutGrid, 19},
     {ToolNumber::PerspectiveGrid, 24},
 };
+static_assert(std::ranges::all_of(kToolbox, [](int16_t tool) {
+    return std::ranges::find(kControls, tool, &Controls::tool) != std::end(kControls);
+}));
 
 int16_t rect_subtool = 0;    // rectangle, oval, lasso
 int16_t pointer_subtool = 0; // layer adjuster, selection adjuster

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int16_t kLastTool = 32;
+constexpr int16_t kLastTool = ToolNumber::End - 1;
 constexpr int16_t kToolNames = 9; // the menu that names them in the script list
 
 struct tool_value {
