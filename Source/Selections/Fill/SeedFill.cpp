@@ -215,9 +215,9 @@ void FillRegion::grow_bitset_area() {
 }
 
 // Whether a line covers more beside it. What covers evenly but for its grain, as a marker does, is no soft edge.
-// Between lines one may be so thin that it is all edge.
+// Between lines one may be so thin that it is all edge, and a soft one bends gently at its crest.
 bool FillRegion::IsSoftEdge(int x, int y) {
-    constexpr int kGrain = 8;
+    constexpr int kGrain = 8, kGentle = 20;
     const Rect& limit = search.limit;
     const auto clear = [&](int h, int v) {
         h = std::clamp<int>(h, limit.left, limit.right - 1), v = std::clamp<int>(v, limit.top, limit.bottom - 1);
@@ -226,8 +226,16 @@ bool FillRegion::IsSoftEdge(int x, int y) {
     };
     const int here = clear(x, y), across = std::min(clear(x - 1, y), clear(x + 1, y)),
               down = std::min(clear(x, y - 1), clear(x, y + 1));
-    return std::min(across, down) + kGrain < here ||
-           (search.match == Match::cel && std::max(across, down) > here + kGrain);
+    if (std::min(across, down) + kGrain < here) return true;
+    if (search.match != Match::cel) return false;
+    const auto is_gentle = [&](int h, int v) {
+        const auto bends = [middle = clear(h, v)](int before, int after) { // but for what is filled already
+            return before && middle && after && std::abs(before + after - 2 * middle) > kGentle;
+        };
+        return !bends(clear(h - 1, v), clear(h + 1, v)) && !bends(clear(h, v - 1), clear(h, v + 1));
+    };
+    return std::max(across, down) > here + kGrain || (is_gentle(x, y) && is_gentle(x - 1, y) && is_gentle(x + 1, y) &&
+                                                      is_gentle(x, y - 1) && is_gentle(x, y + 1));
 }
 
 void FillRegion::Mark(Point p) {
