@@ -33,7 +33,6 @@
 #include "Source/Selections/Fill/FillApplication.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Fill/SeedFill.h"
-#include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapePanel.h"
@@ -216,7 +215,7 @@ bool bucket_down(const DocEvent& e) {
     Point seed = in_picture(e);
     scissor(e.canvas, &seed, 1); // beside the page it fills from the edge
     if (is_beside_selection(*e.canvas, seed)) return false;
-    if (!std::ranges::count(floaters_at(e), CruiserKind::Text, &cruiser::kind)) leave_text_to_paint(e.canvas);
+    if (!is_over_text_box(e)) leave_text_to_paint(e.canvas);
     const cruiser* before = e.canvas->current_layer;
     if (before && before->kind == CruiserKind::Group && !is_channel(e.canvas->get_selected_mask()))
         return stop_alrt(kNotOnGroups), false;
