@@ -145,8 +145,10 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     tell_if_hidden(&target.pixels());
     if (rest) show_hint(kRestIsFilled);
     if (was_blank && !limit && !get_prefs_preserve_transparency()) show_hint_once(kNothingStopsIt);
-    if (!was_blank && clicked && clicked != &target.pixels() && ran_out(reached, *clicked, target.document()))
-        show_hint(LayerHint::SeenOnAnother, {title_of(*clicked)});
+    if (!clicked || clicked == &target.pixels() || !ran_out(reached, *clicked, target.document())) return;
+    const std::vector<std::string> names{title_of(*clicked), target.document().getNameOnDisk().UTF8()};
+    // Many fill a new layer on purpose.
+    was_blank ? show_hint_seldom(LayerHint::SeenOnAnother, names) : show_hint(LayerHint::SeenOnAnother, names);
 }
 
 int16_t whole_setting(Fixed value) {
