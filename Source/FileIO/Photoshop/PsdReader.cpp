@@ -594,7 +594,8 @@ canvas* PsdReader::Read() {
     ReadResources(BigReader(resources));
     owned_paths paths;
     const auto height = static_cast<int16_t>(head.height), width = static_cast<int16_t>(head.width);
-    if (!ReadPaths(height, width, paths) || !AcceptsRecords()) return nullptr;
+    if (!ReadPaths(height, width, paths)) return nullptr;
+    if (!AcceptsRecords()) return aborted = true, nullptr;
     set_wait_cursor();
     doc = make_picture(height, width, &wishes.file,
                        (last_new_picture().paper_color & 0xFFFFFF) | (wishes.placing ? 0 : kClearPixel), true);
