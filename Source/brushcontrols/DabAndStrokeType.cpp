@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
@@ -84,10 +85,36 @@ struct SettingsBeforeTrial {
 };
 std::map<BrushKeys, SettingsBeforeTrial> before_trial;
 
+constexpr float kThin = 0.5f; // an opacity at which a pattern hardly shows
+
+bool is_ink(const BrushDefinition& brush) { return brush.dab_type == DabType::LiquidInkAirbrush; }
+bool is_pattern(const BrushDefinition& brush) {
+    return brush.dab_type == DabType::Rendered && brush.brush_source == BrushSource::PatternOpacity;
+}
+
+// Of a brush that was tried before the last start. One that is stored as ink itself may follow the pressure by its
+// drops, in place of its opacity: what has none needs that again.
+SettingsBeforeTrial settings_as_stored(const BrushDefinition& next) {
+    const BrushDefinition stored = open_base_variant_file(CurrentBrushSelection::keys()).value_or(bdef);
+    SettingsBeforeTrial own;
+    if (is_pattern(bdef) && !is_pattern(stored) && stored.opacity < kThin) own.opacity = to_fixed(stored.opacity);
+    const bool followed = is_ink(stored) ? stored.flow_animator == Animator::Pressure && !next.uses_airbrush_controls()
+                                         : stored.opacity_animator == Animator::Pressure;
+    if (is_ink(bdef) && followed && bdef.flow_animator != Animator::None) own.flow_animator = stored.flow_animator;
+    return own;
+}
+
 // Who restores the brush has its own settings back already, and may have changed them since.
-void forget_restored_settings() {
-    const bool from_pattern = bdef.dab_type == DabType::Rendered && bdef.brush_source == BrushSource::PatternOpacity;
-    if (bdef.dab_type != DabType::LiquidInkAirbrush && !from_pattern) before_trial.erase(current_brush());
+void forget_restored_settings(const BrushDefinition& next) {
+    if (!is_ink(bdef) && !is_pattern(bdef))
+        before_trial.erase(current_brush());
+    else if (!before_trial.contains(current_brush()))
+        before_trial[current_brush()] = settings_as_stored(next);
+}
+
+// Also one that had nothing to change.
+void remember_trial() {
+    if (is_ink(bdef) || is_pattern(bdef)) before_trial.try_emplace(current_brush());
 }
 
 void give_back_settings() {
@@ -104,7 +131,7 @@ void give_back_settings() {
 
 // By pressure, thinner ink would be none at all under a light hand: it has fewer drops instead.
 void thin_ink_by_drops() {
-    if (bdef.dab_type != DabType::LiquidInkAirbrush || bdef.opacity_animator != Animator::Pressure) return;
+    if (!is_ink(bdef) || bdef.opacity_animator != Animator::Pressure) return;
     before_trial[current_brush()] = {.flow_animator = bdef.flow_animator};
     choose_expression(&BrushDefinitionRecord::opacity_animator, Animator::None);
     if (bdef.flow_animator == Animator::None)
@@ -113,9 +140,7 @@ void thin_ink_by_drops() {
 
 // Where dabs build up thin paint, a ribbon lies only once, and a pattern takes most of that away.
 void let_pattern_show() {
-    constexpr float kThin = 0.5f;
-    if (bdef.dab_type != DabType::Rendered || bdef.brush_source != BrushSource::PatternOpacity) return;
-    if (bdef.opacity <= 0 || bdef.opacity >= kThin) return;
+    if (!is_pattern(bdef) || bdef.opacity <= 0 || bdef.opacity >= kThin) return;
     const Fixed own = to_fixed(bdef.opacity);
     choose_opacity(kFixedOne);
     before_trial[current_brush()] = {.opacity = own};
@@ -151,15 +176,18 @@ void set_dab_type(int16_t type) {
 }
 
 void choose_dab_type(int16_t type) {
-    forget_restored_settings();
+    BrushDefinition next = bdef;
+    next.dab_type = type;
+    forget_restored_settings(next);
     give_back_settings(); // before the kind takes what it needs of them
     set_dab_type(type);
     thin_ink_by_drops();
     let_pattern_show();
+    remember_trial();
 }
 
 void opacity_chosen() {
-    if (const auto own = before_trial.find(current_brush()); own != before_trial.end()) own->second.opacity.reset();
+    if (is_pattern(bdef)) before_trial[current_brush()].opacity.reset();
 }
 
 void set_stroke_type(int16_t type) {
@@ -180,10 +208,11 @@ void set_brush_source(int16_t source) {
 }
 
 void choose_brush_source(int16_t source) {
-    forget_restored_settings();
+    forget_restored_settings(bdef);
     set_brush_source(source);
     give_back_settings();
     let_pattern_show();
+    remember_trial();
 }
 
 void set_brush_tip(int32_t profile) {

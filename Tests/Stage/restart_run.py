@@ -76,6 +76,32 @@ AMOUNT = SURFACE + 'expect pixel "Apply Surface Texture" 500 91 #%s within 12\nk
 PLAYED = ('new 300 200\nscript "new_apply_surface_texture using 1 amount 200 picture 0 shine 4096 zscale 0 exposure 1 nlights 1" '
           '"light brightness 1 conc 5 dir_x 0 dir_y 0 dir_z 1 red 1 green 1 blue 1" "end_apply_surface_texture"\n'
           + SURFACE + 'expect pixel "Apply Surface Texture" 570 91 #4f8fe6 within 12\nkey escape\ndiscard\n')
+# Airbrushes that were tried as ink or with a pattern, or saved as ink, have their own settings with the next kind.
+TRIED = """
+card "General"
+brush "Airbrushes" "Grainy Spray"
+control "Set Dab Type" choose "Ink Airbrush"
+control "Current Brush"
+pick menu "Save Variant…"
+type "Grainy Ink"
+key return
+brush "Airbrushes" "Fine Airbrush"
+control "Set Dab Type" choose "Rendered"
+control "Set Brush Source" choose "Pattern as Opacity"
+brush "Airbrushes" "Soft Airbrush"
+control "Set Dab Type" choose "Ink Airbrush"
+"""
+OWN = """
+control "Set Dab Type" choose "Round"
+control "Set Expression Opacity" is "By pressure"
+brush "Airbrushes" "Fine Airbrush"
+control "Set Brush Opacity" is "100%"
+control "Set Dab Type" choose "Round"
+control "Set Brush Opacity" is "22%"
+brush "Airbrushes" "Grainy Ink"
+control "Set Dab Type" choose "Round"
+control "Set Expression Opacity" is "By pressure"
+"""
 # There is room for 33. The next one is refused with a message.
 LAYOUTS = "".join(f'menu "Window" "Palette Layout" "Save Layout…"\ntype "Layout {i}"\nkey return\n' for i in range(1, 35))
 
@@ -161,6 +187,7 @@ if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
 if not comes_back(AMOUNT % "4f8fe6", after=AMOUNT % "2c2c2f"):
     sys.exit("the amount of a surface texture does not come back")
 comes_back(AMOUNT % "4f8fe6", after=PLAYED)
+comes_back(TRIED, after=OWN)
 if not recent_after("home") or recent_after("temporary/browser"):
     sys.exit("the recent pictures are not those that can be found again")
 if shares_names():
