@@ -12,7 +12,7 @@ void FormDialog::AddField(Field field, double value, std::function<void(double)>
     if (!Dialog()) return;
     field.take = std::move(take);
     if (field.decimals) {
-        PutDouble(field.item, value, field.decimals);
+        PutTrimmedIText(GetHandle(field.item), value, field.decimals);
         arrows_.TrapUpDownArrow(field.item, field.least, field.most, 1.0);
     } else {
         PutLong(field.item, RoundHalfUp(value));

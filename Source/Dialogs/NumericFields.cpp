@@ -154,6 +154,11 @@ double QGetLengthIText(Handle item, int16_t unit) {
 
 void PutDoubleIText(Handle item, double value) { SetText(item, WithDecimals(value, 1)); }
 void PutDoubleITextPrec(Handle item, double value, int16_t decimals) { SetText(item, WithDecimals(value, decimals)); }
+void PutTrimmedIText(Handle item, double value, int16_t decimals) {
+    std::string text = WithDecimals(value, decimals);
+    remove_trailing_zeros(text.data());
+    SetText(item, text.c_str());
+}
 void PutLongIText(Handle item, int32_t value) { SetText(item, std::to_string(value)); }
 
 void PutDoubleUText(Handle item, double value, int16_t unit) {

@@ -27,6 +27,7 @@ double QGetLengthIText(Handle item, int16_t unit);
 
 void PutDoubleIText(Handle item, double value); // one decimal
 void PutDoubleITextPrec(Handle item, double value, int16_t decimals);
+void PutTrimmedIText(Handle item, double value, int16_t decimals); // at most so many, and no zeros at their end
 void PutLongIText(Handle item, int32_t value);
 inline void PutShortIText(Handle item, int16_t value) { PutLongIText(item, value); }
 // A length: whole pixels, or up to three decimals.
