@@ -5,7 +5,6 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
@@ -116,8 +115,9 @@ bool fits_without_marks(const canvas& doc, PrintChoices choices) {
     return lies_on_page(place_picture(doc, choices), choices);
 }
 
-// On some printer, or in a file.
+// At its own size, on some printer or in a file.
 bool fits_on_paper(const canvas& doc, PrintChoices choices) {
+    choices.sizeToFit = false;
     PrintPaper& paper = choices.format.paper;
     paper.left = paper.top = paper.right = paper.bottom = 0;
     choices.format.resolution = kPointsPerInch;
@@ -348,10 +348,7 @@ int16_t printloop(bool ask) {
     PrintChoices& choices = print_choices();
     choices.settings.title = doc->getNameOnDisk().UTF8();
     if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(message_text(kUntitledMessage));
-    // What is larger than the paper is offered smaller; the next picture isn't.
-    std::optional<ScopedValue<bool>> smaller;
-    if (ask && !choices.sizeToFit && !fits_on_paper(*doc, choices)) smaller.emplace(choices.sizeToFit, true);
-    if (ask && !print_dialog(choices)) return 0;
+    if (ask && !print_dialog(choices, fits_on_paper(*doc, choices))) return 0;
     let_watercolour_dry(*doc);
 
     const int16_t result = print_document(*doc, choices);

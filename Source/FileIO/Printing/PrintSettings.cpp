@@ -103,7 +103,7 @@ private:
 
 class PrintDialog : public ListingDialog {
 public:
-    explicit PrintDialog(const PrintChoices& before) : ListingDialog(2902), choices(before) {
+    PrintDialog(const PrintChoices& before, bool fits) : ListingDialog(2902), choices(before), fits(fits) {
         if (!Dialog()) return;
         const PMPrintSettings& settings = choices.settings;
         std::vector<std::string> titles = printers;
@@ -124,7 +124,16 @@ public:
     PrintChoices choices;
 
 private:
-    enum Item : int16_t { kDestination = 3, kCopies, kFirstType, kLastType = 8, kFirstPlate, kLastPlate, kSizeToFit };
+    enum Item : int16_t {
+        kDestination = 3,
+        kCopies,
+        kFirstType,
+        kLastType = 8,
+        kFirstPlate,
+        kLastPlate,
+        kSizeToFit,
+        kTooLarge = 18
+    };
 
     void TakeDestination() {
         PMPrintSettings& settings = choices.settings;
@@ -141,6 +150,7 @@ private:
         for (int16_t item = kFirstType; item <= kLastType; ++item)
             SetControlValue(item, item - kFirstType + 1 == choices.print_type);
         SetControlValue(kSizeToFit, choices.sizeToFit);
+        fits || choices.sizeToFit ? Hide(kTooLarge) : ShowDialogItem(Dialog(), kTooLarge);
         choices.settings.destination == Destination::printer ? Enable(kCopies) : Disable(kCopies);
         for (const int16_t item : {kFirstPlate, kLastPlate})
             choices.print_type == kSeparationsPrint ? Enable(item) : Disable(item);
@@ -159,6 +169,8 @@ private:
         return Number(kCopies, 1, 999, settings.copies) && Number(kFirstPlate, 1, 4, settings.firstPage) &&
                Number(kLastPlate, settings.firstPage, 4, settings.lastPage);
     }
+
+    const bool fits;
 };
 
 // The page that was set up last. The next start begins with it.
@@ -226,8 +238,8 @@ bool page_setup_dialog(PrintChoices& choices) {
     return true;
 }
 
-bool print_dialog(PrintChoices& choices) {
-    PrintDialog asking(choices);
+bool print_dialog(PrintChoices& choices, bool fits) {
+    PrintDialog asking(choices, fits);
     if (!asking.DoModal()) return false;
     choices = asking.choices;
     return true;

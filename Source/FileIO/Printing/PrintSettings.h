@@ -16,6 +16,6 @@ PrintChoices& print_choices();
 
 // False when the user has cancelled; nothing has changed then.
 bool page_setup_dialog(PrintChoices& choices);
-bool print_dialog(PrintChoices& choices);
+bool print_dialog(PrintChoices& choices, bool fits); // says so where the picture doesn't fit at its own size
 // Asks for the file when a document is printed into one: each has its own. False when the user has cancelled.
 bool name_printed_file(PMPrintSettings& settings);
