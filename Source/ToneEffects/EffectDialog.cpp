@@ -119,7 +119,7 @@ EffectDialog::EffectDialog(int16_t id, const EffectPass& pass, EffectWorker work
     if (!Dialog()) return;
     const Rect area = ItemArea(Dialog(), pane_);
     preview_init(Dialog(), pass.target, &pass.area, &area, pane.changes_transparency, pane.composited, false);
-    if (pane.whole_page) preview_whole_page();
+    if (pane.whole_page) preview_whole_page([this] { Changed(); });
     AddHandler(pane_);
 }
 

@@ -38,8 +38,10 @@ struct {
     int offset_h = 0; // of the pane in the source
     int offset_v = 0;
     int mask_byte = 3;
-    int step = 1;                 // how many pixels of the page, across and down, one of the pane stands for
+    bool whole_page = false;      // the pane may be anywhere on it, not only on what the effect works on
+    double step = 1;              // how many pixels of the page, across and down, one of the pane stands for
     int line = 0;                 // of the page, while such a pane is made
+    std::function<void()> draw;   // makes such a pane anew, with what the effect does
     Rect shown;                   // of the picture: what the effect works on
     Rect seen;                    // of the document: that with what lies around it, as far as the pane has room
     std::vector<uint32_t> result; // the rows that the effect works on
@@ -57,12 +59,12 @@ Rect in_document(Rect r) {
     return r;
 }
 
-// Where the pane begins along one axis: its middle stays on the source, and all of it on the page.
-int place_pane(int& offset, std::pair<int, int> source, std::pair<int, int> page, int length) {
-    const auto [from, to] = source;
-    const int start = std::clamp(from + offset, from - length / 2, to - length / 2);
-    offset = std::clamp(start, page.first, page.second - length) - from;
-    return from + offset;
+// Where the pane begins along one axis, so far from the source's beginning: its middle stays within the reach, and all
+// of it on the page.
+int place_pane(int& offset, int source, std::pair<int, int> reach, std::pair<int, int> page, int length) {
+    const int start = std::clamp(source + offset, reach.first - length / 2, reach.second - length / 2);
+    offset = std::clamp(start, page.first, page.second - length) - source;
+    return source + offset;
 }
 
 Rect page_of_preview() {
@@ -82,8 +84,9 @@ void find_shown_part() {
     UnionRect(&sheet, &source, &page);
     const int width = std::min(RectWidthOf(page), RectWidthOf(state.pane));
     const int height = std::min(RectHeightOf(page), RectHeightOf(state.pane));
-    const int left = place_pane(state.offset_h, {source.left, source.right}, {page.left, page.right}, width);
-    const int top = place_pane(state.offset_v, {source.top, source.bottom}, {page.top, page.bottom}, height);
+    const Rect& reach = state.whole_page ? sheet : source;
+    const int left = place_pane(state.offset_h, source.left, {reach.left, reach.right}, {page.left, page.right}, width);
+    const int top = place_pane(state.offset_v, source.top, {reach.top, reach.bottom}, {page.top, page.bottom}, height);
     state.seen = make_rect(top, left, top + height, left + width);
     SectRect(&state.seen, &source, &state.shown);
     OffsetRect(&state.shown, -preview_p->offset_h, -preview_p->offset_v);
@@ -249,6 +252,24 @@ void show_among_the_rest(const std::vector<uint32_t>& finished) {
                                   state.seen.left]);
 }
 
+// The effect works on its part of what is seen; the rest is as it is.
+bool work_on_shown(const std::function<bool()>& work) {
+    find_shown_part();
+    if (!EmptyRect(&state.shown)) return work();
+    read_source(state.pixels, state.seen, true);
+    match_colors();
+    return true;
+}
+
+// Of a page that was made smaller, the place under the pointer stays there at its own size.
+void show_at_own_size(Point where) {
+    const Rect small = place_in_pane(), source = in_document(state.source), page = page_of_preview();
+    const double step = std::exchange(state.step, 1);
+    const auto start = [step](int on_small, int on_pane) { return static_cast<int>(on_small * step) - on_pane; };
+    state.offset_h = page.left + start(where.h - small.left, where.h - state.pane.left) - source.left;
+    state.offset_v = page.top + start(where.v - small.top, where.v - state.pane.top) - source.top;
+}
+
 } // namespace
 
 bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* pane, bool modifies_mask,
@@ -263,6 +284,7 @@ bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* 
     state.offset_h = RectWidthOf(*source) / 2 - RectWidthOf(*pane) / 2;
     state.offset_v = RectHeightOf(*source) / 2 - RectHeightOf(*pane) / 2;
     state.mask_byte = 3;
+    state.whole_page = false;
     state.step = 1;
     preview_error = false;
     if (!p) return true;
@@ -280,39 +302,44 @@ bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* 
     return true;
 }
 
-void preview_whole_page() {
+void preview_whole_page(std::function<void()> draw) {
     if (!preview_p) return;
+    state.whole_page = true;
+    state.draw = std::move(draw);
     const Rect page = page_of_preview();
-    const auto steps = [](int length, int room) { return (length + room - 1) / std::max(room, 1); };
+    const auto steps = [](double length, int room) { return length / std::max(room, 1); };
     state.step = std::max(
-        {steps(RectWidthOf(page), RectWidthOf(state.pane)), steps(RectHeightOf(page), RectHeightOf(state.pane)), 1});
+        {steps(RectWidthOf(page), RectWidthOf(state.pane)), steps(RectHeightOf(page), RectHeightOf(state.pane)), 1.0});
     if (state.step == 1) return find_shown_part();
     const size_t most = std::max(state.pixels.size(), static_cast<size_t>(RectWidthOf(page)));
     state.result.resize(most), state.pixels.resize(most);
 }
 
 bool preview_by_lines(const std::function<bool()>& work) {
-    if (!preview_p || state.step == 1) return work();
-    constexpr int kLines = 2; // of those for which one of the pane stands: the others look much the same
+    if (!preview_p) return work();
+    if (state.step == 1) return work_on_shown(work);
+    constexpr int kMost = 1'000'000; // pixels: of larger pages some lines are left out, but two in each step stay
     const Rect page = page_of_preview();
-    const int width = RectWidthOf(page) / state.step, height = RectHeightOf(page) / state.step;
+    const int across = RectWidthOf(page), down = RectHeightOf(page);
+    const int apart = std::clamp(static_cast<int>(state.step / 2), 1, 1 + across * down / kMost);
+    const int width = std::max(1, static_cast<int>(std::lround(across / state.step)));
+    const int height = std::max(1, static_cast<int>(std::lround(down / state.step)));
     std::vector<uint32_t> small;
     std::vector<std::array<int, 3>> sums(width);
     for (int row = 0; row < height; ++row) {
         std::ranges::fill(sums, std::array<int, 3>{});
-        for (int i = 0; i < kLines; ++i) {
-            state.line = page.top + row * state.step + i * state.step / kLines;
-            find_shown_part();
-            if (EmptyRect(&state.shown))
-                read_source(state.pixels, state.seen, true), match_colors();
-            else if (!work())
-                return false;
-            for (int x = 0; x < width * state.step; ++x)
-                for (int channel = 0; channel < 3; ++channel)
-                    sums[x / state.step][channel] += state.pixels[x] >> 8 * channel & 255;
+        const int end = page.top + (row + 1) * down / height;
+        int lines = 0;
+        for (state.line = page.top + row * down / height; state.line < end; state.line += apart, ++lines) {
+            if (!work_on_shown(work)) return false;
+            for (int h = 0; h < width; ++h)
+                for (int x = h * across / width; x < (h + 1) * across / width; ++x)
+                    for (int channel = 0; channel < 3; ++channel)
+                        sums[h][channel] += state.pixels[x] >> 8 * channel & 255;
         }
-        for (const auto& [blue, green, red] : sums) {
-            const int all = kLines * state.step;
+        for (int h = 0; h < width; ++h) {
+            const auto [blue, green, red] = sums[h];
+            const int all = lines * ((h + 1) * across / width - h * across / width);
             small.push_back(static_cast<uint32_t>(red / all << 16 | green / all << 8 | blue / all));
         }
     }
@@ -405,23 +432,30 @@ bool preview_get_pixel(Point where, uint32_t* pixel) {
 
 void preview_null_event(const EventRecord& event) {
     if (!preview_p) return;
-    if (state.step > 1 || !PtInRect(event.where, &state.pane))
+    if (!PtInRect(event.where, &state.pane))
         set_arrow_cursor();
     else
-        Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
+        Tessary::Umbrane::CCursor::set_cursor(state.step > 1 ? kZoomInCursor : kHandCursor);
 }
 
 void preview_mouse_down(const EventRecord& event) {
-    if (!preview_p || state.step > 1 || !PtInRect(event.where, &state.pane)) return;
-    Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
+    if (!preview_p || !PtInRect(event.where, &state.pane)) return;
+    const ScopedValue step(state.step, state.step); // after the press the page is small again
+    const bool was_small = state.step > 1;
+    if (was_small) show_at_own_size(event.where), state.draw();
     Point before = event.where, now = before;
     for (MouseTrackingResult what = 0; what != kMouseTrackingMouseUp;) {
+        Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
         if (TrackMouseLocation(GetDialogPort(state.dialog), &now, &what) != noErr) break;
         if (now == before) continue;
         // The picture follows the hand.
         state.offset_h += before.h - now.h;
         state.offset_v += before.v - now.v;
         before = now;
+        if (was_small) {
+            state.draw();
+            continue;
+        }
         find_shown_part();
         read_source(state.pixels, state.seen, true);
         match_colors();

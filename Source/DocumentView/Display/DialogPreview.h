@@ -16,8 +16,9 @@ bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* 
                   bool composited, bool whole);
 void preview_term();
 // From here on the pane has all of the page, made smaller where that is larger: for effects that look at each pixel by
-// itself. These then work on one line after the other, as preview_clip_rect says; false when the work fails.
-void preview_whole_page();
+// itself. These then work on one line after the other, as preview_clip_rect says; false when the work fails. While the
+// pane is pressed, it has that place at its own size, which `draw` shows.
+void preview_whole_page(std::function<void()> draw);
 bool preview_by_lines(const std::function<bool()>& work);
 extern picture* preview_p; // null: no preview is shown
 
