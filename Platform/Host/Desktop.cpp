@@ -160,6 +160,19 @@ void AskForPlainRepeats() {
         ask(server->display(), true, nullptr);
 }
 
+// The library stretches a tablet over the monitors, an X server over its whole screen. Where that is larger, the places
+// of events are right, though in whole pixels and late when the window manager is; elsewhere the pen's own are better.
+// The library looks for this at the pen's first sample.
+void PlacePens() {
+    constexpr int kRounded = 2; // pixels by which a monitor's size may differ after scaling
+    QRect monitors;
+    for (const QScreen* monitor : QGuiApplication::screens())
+        monitors |= QRect(monitor->geometry().topLeft(), monitor->size() * monitor->devicePixelRatio());
+    const auto [width, height] = ServerScreen();
+    if (width - monitors.width() > kRounded || height - monitors.height() > kRounded)
+        qputenv("QT_XCB_TABLET_LEGACY_COORDINATES", "1");
+}
+
 class DesktopHost : public Host {
 public:
     DesktopHost(std::unique_ptr<QGuiApplication> application, std::vector<std::string> files)
@@ -203,6 +216,7 @@ public:
         ReadSettings();
         QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, window_.get(), [this] { ReadSettings(); });
         AskForPlainRepeats();
+        PlacePens();
         wake_.setSingleShot(true);
         wake_.setTimerType(Qt::PreciseTimer);
         window_->setVisible(true); // as show() does, but it stays maximised

@@ -106,3 +106,11 @@ void RingBell() {
     ring(server, 0);
     flush(server);
 }
+
+std::pair<int, int> ServerScreen() {
+    Display* server = Server();
+    static const auto widthOf = Resolve<int (*)(Display*, int)>("X11", 6, "XDisplayWidth");
+    static const auto heightOf = Resolve<int (*)(Display*, int)>("X11", 6, "XDisplayHeight");
+    if (!server || !widthOf || !heightOf) return {};
+    return {widthOf(server, 0), heightOf(server, 0)};
+}
