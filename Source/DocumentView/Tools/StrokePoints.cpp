@@ -2,6 +2,7 @@
 
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
@@ -109,6 +110,8 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     start.clear();
     strongest = picture;
     still = !SnapToShape::m_bNeedDrawStart;
+    slip = still ? 0 : HUGE_VAL;
+    pressed_harder = false;
     if (!still) return;
     const bool may_press_harder = p.pressure != global_mouse_pressure && !bdef.continuous_time_deposition;
     if (is_ribbon() || may_press_harder)
@@ -132,6 +135,7 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
         const BrushSavePnt first = std::exchange(strongest, p);
         strongest.x = first.x;
         strongest.y = first.y;
+        pressed_harder = true;
     }
     const bool rests = (p.x == last[0] && p.y == last[1]) || tremble.Holds(p);
     last[0] = p.x;
@@ -201,7 +205,19 @@ BrushSavePnt StrokePoints::Constrained(BrushSavePnt p) const {
 bool StrokePoints::IsStillDot(const BrushSavePnt& p) {
     constexpr double kTremble = 1.5; // in the window
     const double least = is_ribbon() ? brush_radius() / 2 : kTremble * kOne / area->GetCanvas()->zoom;
-    return still = still && Offset(strongest, p).Length() < least;
+    slip = std::max(slip, Offset(strongest, p).Length());
+    return still = still && slip < least;
+}
+
+// In a quick dab with a broad brush the tip slips while it comes down. Then paint shows at once, as in a line, but only
+// that of the first light touch: the next would need more way than there is.
+bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
+    if (!pressed_harder || is_ribbon() || has_directed_dabs() || bdef.continuous_time_deposition) return false;
+    // Without regard to the pressure the first dab is whole, but for brushes that paint along the way instead.
+    if (!follows(Animator::Pressure) && (!bdef.is_computed_brush() || slip < least_step())) return false;
+    BrushSavePnt pen = strongest;
+    BrushTrackingState state{.point = &pen};
+    return std::max(slip, Offset(strongest, end).Length()) < brush_radius() * size_share(&state) / 2;
 }
 
 void StrokePoints::DrawStart() {
@@ -305,7 +321,12 @@ void StrokePoints::EndPiece(bool snap) {
             points.QueueNext(p);
     }
     points.DrawRemaining();
-    if (is_dot) FinishDot(p);
+    const bool lacks_dot = !is_dot && LacksDot(p);
+    if (lacks_dot) {
+        strongest.time = p.time;
+        BeginPiece(p = strongest);
+    }
+    if (is_dot || lacks_dot) FinishDot(p);
     draw_end();
 }
 

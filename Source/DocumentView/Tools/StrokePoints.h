@@ -40,6 +40,7 @@ private:
     void ChooseDirection(const BrushSavePnt& newest);
     void DrawLatest(bool snap);
     bool IsStillDot(const BrushSavePnt& picture);
+    bool LacksDot(const BrushSavePnt& end) const;
     void BeginPiece(const BrushSavePnt& picture);
     void EndPiece(bool snap);
     void DrawStart();
@@ -57,7 +58,7 @@ private:
     MouseWay mouse_way;
     Tremble tremble;
     bool is_near = false; // the newest, to the one before: it moves on until it tells the way
-    int pieces = 0;       // a stroke along a path has several when it leaves the path and comes back
+    int pieces = 0;       // several along a path that the pen leaves and comes back to, or with a dot at the end
     uint32_t step_before = 0;
     Fixed last[2] = {};
     bool constrained = false;
@@ -67,6 +68,8 @@ private:
     std::vector<BrushSavePnt> start; // in the picture, of a stroke that may yet become a dot
     bool still = false;              // it is one as yet
     BrushSavePnt strongest;          // where it began, with the pen as it pressed most
+    bool pressed_harder = false;     // than at its first touch
+    double slip = 0;                 // how far the pen has been from there, in the picture
 };
 
 } // namespace Tessary::Umbrane::Tools
