@@ -33,5 +33,12 @@ if [ "$(id -u)" -ne 0 ]; then
   as_root=(sudo)
   sudo true || { echo "Only an administrator can install them: apt-get install ${missing[*]}"; exit 1; }
 fi
-"${as_root[@]}" apt-get update -q
-"${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends "${missing[@]}"
+# A fresh system may be busy with its own updates. "install" can wait for them by itself.
+until said=$("${as_root[@]}" apt-get update -q 2>&1); do
+  [[ $said == */lists/lock* && $SECONDS -lt 600 ]] || { echo "$said"; exit 1; }
+  echo "The system looks for updates just now; waiting for it."
+  sleep 10
+done
+echo "$said"
+"${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+  apt-get -o DPkg::Lock::Timeout=600 install -q -y --no-install-recommends "${missing[@]}"
