@@ -58,7 +58,11 @@ def times_of(program, home, short):
 def main():
     short = "--short" in sys.argv
     builds = [word for word in sys.argv[1:] if word != "--short"]
-    build = Path(builds[0]) if builds else HERE.parent.parent / "build/release"
+    top = HERE.parent.parent
+    build = Path(builds[0]) if builds else top / "build/release"
+    if not builds:
+        subprocess.run([top / "Tools/setup.sh", "tests"], cwd=top, check=True)
+        subprocess.run(["cmake", "--preset", "release", "-DUMBRANE_TESTS=ON"], cwd=top, check=True)
     subprocess.run(["cmake", "--build", build, "--target", "benchmarks"], check=True)
     times = {}
     for source in sorted(HERE.glob("*.cpp")):
