@@ -40,7 +40,8 @@ class Display:
         os.close(writer)
         with os.fdopen(reader) as answer:
             display = ":" + answer.readline().strip()
-        self.environment = dict(os.environ, DISPLAY=display, QT_QPA_PLATFORM="xcb", XDG_RUNTIME_DIR=self.folder)
+        self.environment = dict(os.environ, DISPLAY=display, QT_QPA_PLATFORM="xcb", XDG_RUNTIME_DIR=self.folder,
+                                XDG_STATE_HOME=self.folder)
         return self
 
     def __exit__(self, *_):
