@@ -16,6 +16,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
@@ -26,6 +27,8 @@
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Program/ChangedSettings.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/brushcontrols/ColourVariability.h"
@@ -53,12 +56,25 @@ BrushDefinition plainest_brush() {
     return brush;
 }
 
+// A brush that ships as one that clones has the colour in hand until there is a picture to clone: nobody has chosen
+// those of the pattern. One that the painter has saved so keeps them.
+bool awaits_picture = false;
+
+bool ships_cloning() {
+    const auto shipped = bdef.clone_sample ? open_variant_file(CurrentBrushSelection::keys()) : std::nullopt;
+    return shipped && shipped->clone_sample;
+}
+
 void take_brush(const BrushDefinition& brush) {
     if (bdef.oil_dirty_mode && !brush.oil_dirty_mode) InvalidateMixerWells(); // its dirt goes with it
     bdef = brush;
     build_current_variant(true);
     // Painting from a source picture, every brush takes its colours from there, except in recorded strokes.
-    if (!variants_as_stored && palette_mode_wants_source()) set_clone_sample(true);
+    const bool wants_source = palette_mode_wants_source();
+    if (!variants_as_stored && wants_source) set_clone_sample(true);
+    awaits_picture =
+        !variants_as_stored && !full_playback && !wants_source && !has_picture_to_clone() && ships_cloning();
+    if (awaits_picture) set_clone_sample(false);
     UpdateBrushPropBar();
     changed_mask |= ChangedSetting::Brush;
 }
@@ -123,12 +139,21 @@ void say_missing(int16_t message, const std::string& category, const std::string
     stop_alert(message);
 }
 
-} // namespace
-
+// The brush takes its colours from the clone source, and not because it is a brush that clones.
 bool source_colors_chosen() {
     if (!bdef.clone_sample) return false;
     const auto stored = open_base_variant_file(CurrentBrushSelection::keys());
     return stored && !stored->clone_sample;
+}
+
+} // namespace
+
+void brush_has_chosen_colour() { awaits_picture = false; }
+
+void brush_has_picture_to_clone() {
+    if (full_playback || !std::exchange(awaits_picture, false) || bdef.clone_sample) return;
+    set_clone_sample(true);
+    rec_short_parameter_change(parameter_clone_sample_check_box, true);
 }
 
 void goto_brush_by_key(const std::string& category) {

@@ -30,8 +30,10 @@ bool select_category(const std::string& category, bool alert);
 bool select_variant(const std::string& category, const std::string& variant, bool alert);
 bool address_variant(const std::string& library, const std::string& category, const std::string& variant, bool alert);
 
-// The brush takes its colours from the clone source, and not because it is a brush that clones.
-bool source_colors_chosen();
+// A brush that clones by itself, but was taken without a picture to clone, goes on with the colours of the one that is
+// chosen now, unless the painter has chosen a colour meanwhile.
+void brush_has_picture_to_clone();
+void brush_has_chosen_colour();
 
 // While this is set, going to a category lists its variants without taking one.
 extern bool keep_current_variant;

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/CanvasOps/MetaUndo.h"
 #include "Source/Colour/ColourPictures.h"
@@ -90,8 +91,11 @@ uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >
 
 // Who takes a colour wants to paint with it, and no longer with those of the clone source.
 void leave_source_colours() {
-    const bool paints = Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Brush;
-    if (!paints || colours_are_lent || global_pbs || !source_colors_chosen() || palette_mode_wants_source()) return;
+    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
+    const bool paints = tool == ToolNumber::Brush || tool == ToolNumber::Dropper;
+    if (!paints || colours_are_lent || global_pbs || palette_mode_wants_source()) return;
+    brush_has_chosen_colour();
+    if (!brush_uses_clone_color()) return;
     toggle_use_clone_color();
     tell_color_source();
 }
@@ -99,10 +103,11 @@ void leave_source_colours() {
 // A tool that has no colour gives way to the brush.
 void take_brush(bool current) {
     constexpr int16_t kBrushInHand = 337;
+    if (!colours_are_lent && !has_colour(Tessary::Umbrane::Tools::CToolSelector::CurrentTool())) {
+        set_tool(ToolNumber::Brush);
+        show_hint_once(kBrushInHand);
+    }
     if (current) leave_source_colours();
-    if (colours_are_lent || has_colour(Tessary::Umbrane::Tools::CToolSelector::CurrentTool())) return;
-    set_tool(ToolNumber::Brush);
-    show_hint_once(kBrushInHand);
 }
 
 void spread_change(bool redraw, bool dragging = false) {
@@ -242,7 +247,7 @@ void total_rgb_change(e_color_selector changed, bool dragging) {
     tell_shapes(current, dragging);
     tell_texts_and_bucket(current, dragging);
     show_colours(current);
-    take_brush(current);
+    if (!dragging) take_brush(current);
 }
 
 void color_squares_update(bool current, bool redraw) {

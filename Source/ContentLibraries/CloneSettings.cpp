@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
@@ -203,11 +204,13 @@ void change_clone_source(canvas* document) {
     changed_mask |= ChangedSetting::CloneSource;
     impasto_new_clone();
     follow_clone_source();
+    brush_has_picture_to_clone();
 }
 
+bool has_picture_to_clone() { return clone_source && clone_source != GetCurrentPatternFromLibrary(); }
+
 bool source_has_other_size(const canvas& doc) {
-    return clone_source && clone_source != GetCurrentPatternFromLibrary() &&
-           (clone_source->width != doc.width || clone_source->height != doc.height);
+    return has_picture_to_clone() && (clone_source->width != doc.width || clone_source->height != doc.height);
 }
 
 bool can_use_tracing_paper(canvas* doc) {

@@ -55,6 +55,7 @@ void clone_screen_update(Point p);
 
 // Whether a document (null: the current one) has a clone source that tracing paper can show.
 bool can_use_tracing_paper(canvas* doc);
+bool has_picture_to_clone();                   // not only the pattern
 bool source_has_other_size(const canvas& doc); // of a picture, not a pattern
 
 // Brushes clone from it from now on, corner to corner.
