@@ -89,8 +89,8 @@ public:
         const double origin = horizontal ? shown.h : shown.v, length = marks.length();
         const int apart = StepsBetweenLabels(std::max(std::abs(start - origin), std::abs(end - origin)) / length);
         for (double k = std::floor((start - origin) / length); origin + k * length < end; ++k) {
-            const double place = origin + k * length;
-            DrawUnit(k < 0 ? place + length : place, k < 0 ? -1 : 1);
+            const double place = origin + k * length, step = k < 0 ? k + 1 : k;
+            DrawUnit(origin + step * length, k < 0 ? -1 : 1, std::fmod(step, apart) == 0);
             if ((k >= 0 || place > start) && std::fmod(k, apart) == 0) Label(TextAt(k), place);
         }
         draw_guide_dots(area, horizontal, band);
@@ -101,11 +101,12 @@ private:
 
     std::string TextAt(double step) const { return std::to_string(Truncate(std::abs(step) * marks.step)); }
 
-    // So many that the upright ruler's numbers don't run into each other, up to that of the farthest step.
+    // So many that the numbers don't run into each other, up to that of the farthest step.
     int StepsBetweenLabels(double farthest) const {
-        if (horizontal) return 1;
-        const auto height = static_cast<double>(kSignHeight * std::ssize(TextAt(farthest)));
-        return static_cast<int>(std::ceil(height / marks.length()));
+        constexpr int kApart = 4;
+        const std::string text = TextAt(farthest);
+        const auto extent = horizontal ? StringWidth(PStr(text)) + kApart : kSignHeight * std::ssize(text);
+        return static_cast<int>(std::ceil(static_cast<double>(extent) / marks.length()));
     }
 
     void Line(double from, int across, double to, int across_to) const {
@@ -116,10 +117,10 @@ private:
         horizontal ? LineTo(b, d) : LineTo(d, b);
     }
 
-    // The ticks of a labelled step, away from the origin.
-    void DrawUnit(double place, int direction) const {
+    // The ticks of a step, away from the origin. Without a label the first ends below the numbers.
+    void DrawUnit(double place, int direction, bool labelled) const {
         const double length = marks.length(), apart = length / std::max(marks.parts(), 1);
-        Line(place, outer, place, inner);
+        Line(place, labelled ? outer : inner - 6, place, inner);
         for (int k = 1; marks.parts() > 0 && k * apart < length - 0.001; ++k) {
             const double tick = place + direction * k * apart;
             if (tick >= start && tick < end) Line(tick, inner - marks.tick_length(k), tick, inner);
