@@ -158,10 +158,10 @@ void Pointer::Follow(const QTabletEvent& event, double time) {
 }
 
 // When any device comes or goes, the library forgets on X11 the number of the pen that is near, until that one comes
-// near again.
+// near again. A tip that was down then may rest for long.
 bool Pointer::GoesOn(const QTabletEvent& event, double time) const {
-    return isNumbered_ && !IsNumbered(event) && time - penTime_ < kPause &&
-           Distance(event.position(), place_) < kLongestWay;
+    return isNumbered_ && !IsNumbered(event) && Distance(event.position(), place_) < kLongestWay &&
+           (time - penTime_ < kPause || pens_.at(pen_.id).belief != Known::Belief::right);
 }
 
 // The library doesn't know of every pen what it measures, and takes for granted that it feels pressure.
@@ -186,7 +186,8 @@ bool Pointer::IsTipDown(const QTabletEvent& event, Known::Belief& belief) const 
     const bool says = event.buttons() & Qt::LeftButton, was = IsPen() && (held_ & Qt::LeftButton);
     const bool isNews = event.type() != QEvent::TabletMove && event.button() == Qt::LeftButton;
     const bool presses = event.pressure() > kResidue;
-    if (belief == Belief::shaken && !says) belief = was && (presses || !isNews) ? Belief::reversed : Belief::right;
+    if (belief == Belief::shaken && (!says || (was && isNews)))
+        belief = was && (says || presses || !isNews) ? Belief::reversed : Belief::right;
     if (belief != Belief::reversed) return says && (was || isNews || presses);
     if (says) belief = Belief::right;
     return was && !says;
