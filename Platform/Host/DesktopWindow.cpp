@@ -19,6 +19,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <ranges>
 
 namespace {
 
@@ -450,12 +451,22 @@ bool DesktopWindow::IsRepeat(const QKeyEvent& press) const {
     return IsOnX11() ? heldKey && press.nativeScanCode() == heldKey : press.isAutoRepeat();
 }
 
+// When the program was busy, the keys that the library told with a pen's news may be those of later. The next key comes
+// with those that were held until then.
+void DesktopWindow::CorrectPens(uint16_t modifiers) {
+    for (HostInput& input : inputs | std::views::reverse) {
+        if (input.kind == Kind::keyDown || input.kind == Kind::keyUp || input.kind == Kind::keyRepeat) return;
+        if (input.pen) input.modifiers = modifiers;
+    }
+}
+
 void DesktopWindow::AddKey(Kind kind, const QKeyEvent& event) {
+    HostInput input = Stamped(kind, event); // with the modifiers from before the key
+    CorrectPens(input.modifiers);
     // The server tells the lock's state from before the key.
     constexpr quint32 kServerLock = 2;
     capsLock = event.nativeModifiers() & kServerLock;
     if (event.key() == Qt::Key_CapsLock && kind == Kind::keyDown) capsLock = !capsLock;
-    HostInput input = Stamped(kind, event);
     DesktopKey key;
     key.scanCode = event.nativeScanCode() - kKernelToServerCodes;
     key.symbol = static_cast<uint32_t>(event.key());

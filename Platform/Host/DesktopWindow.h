@@ -68,6 +68,7 @@ private:
     void AddMouse(const QMouseEvent& event);
     void AddPointer(Qt::KeyboardModifiers keys);
     void AddKey(Kind kind, const QKeyEvent& event);
+    void CorrectPens(uint16_t modifiers);
     bool IsRepeat(const QKeyEvent& press) const;
     void AddSize();
     void FollowFrame();

@@ -97,6 +97,24 @@ TEST_F(DesktopHostTest, PensAreToldWithAllTheyMeasure) {
     EXPECT_NE(turned->pen->id, press->pen->id);
 }
 
+// After a pause the library may tell of a tap with the keys that are held by now.
+TEST_F(DesktopHostTest, AQuickTapCountsWithTheKeysOfItsTime) {
+    const QPointingDevice pen("pen", 3, QInputDevice::DeviceType::Stylus, QPointingDevice::PointerType::Pen, {}, 1, 2);
+    for (const bool released : {true, false}) {
+        const Qt::KeyboardModifiers before = released ? Qt::AltModifier : Qt::NoModifier;
+        for (const auto& [type, held] : {std::pair(QEvent::TabletPress, Qt::LeftButton), {QEvent::TabletRelease, {}}}) {
+            QTabletEvent tap(type, &pen, {20, 30}, {20, 30}, 0.5, 0, 0, 0, 0, 0, before ^ Qt::AltModifier,
+                             Qt::LeftButton, held);
+            QCoreApplication::sendEvent(window, &tap);
+        }
+        QKeyEvent key(released ? QEvent::KeyRelease : QEvent::KeyPress, Qt::Key_Alt, before, 64, 0, 0);
+        QCoreApplication::sendEvent(window, &key);
+        const auto press = Next(Kind::pointerDown);
+        ASSERT_TRUE(press);
+        EXPECT_EQ(press->modifiers, released ? optionKey : 0);
+    }
+}
+
 // What the desktop library tells, a step each: who, what, where, and a pen's pressure in hundredths. "press" and
 // "release" are news of a button; "drag" and "move" say whether the library believes that it is held.
 class PointerTest : public DesktopHostTest, public ClockSource {
