@@ -136,9 +136,8 @@ bool NavChooser::create() {
         window, all.files, purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowMultipleFiles),
         FolderView::Events{[this](const std::string& path, bool folder) { return shows(path, folder); },
                            [this] { selectionChanged(); }, [this] { wantsAccept = true; }});
-    SetDataBrowserEmptyText(files->control(), !options.emptyText.empty()   ? options.emptyText
-                                              : hasPreview() && hasKinds() ? "No pictures to open in this folder"
-                                                                           : "Nothing to show in this folder");
+    SetDataBrowserEmptyText(files->control(),
+                            options.emptyText.empty() ? "Nothing to show in this folder" : options.emptyText);
     if (hasPreview()) makePreview();
     if (hasKinds()) makePopup(all.popup);
     if (hasKinds() && purpose == Purpose::save) {

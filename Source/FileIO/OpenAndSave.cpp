@@ -154,9 +154,9 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
     }
     const int16_t index = UmbrFileType::type2sot(type);
     const document_kind* kind = find_document_kind(index);
-    constexpr int16_t kUnknownKind = 19, kPngIsDropped = 1936, kWebPIsPasted = 1980;
+    constexpr int16_t kUnknownKind = 19, kPngIsPasted = 1936, kWebPIsPasted = 1980;
     if (!kind)
-        return stop_alert(type == 'PNGf' ? kPngIsDropped : type == 'WebP' ? kWebPIsPasted : kUnknownKind), nullptr;
+        return stop_alert(type == 'PNGf' ? kPngIsPasted : type == 'WebP' ? kWebPIsPasted : kUnknownKind), nullptr;
     std::ifstream in(path, std::ios::binary);
     set_wait_cursor();
     read_in_part = false;

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int16_t kItems = 904;
+constexpr int16_t kItems = 904, kNoPictures = 155;
 constexpr OSType kEveryType = '****';
 
 std::vector<FSSpec> FilesOf(const AEDescList& list) {
@@ -164,6 +164,7 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
     else
         GetIndString(options.windowTitle, kMessageList, 8);
     options.popupExtension = kind_entries(types);
+    options.emptyText = UTF8FromMacRoman(message_text(kNoPictures));
 
     const ChooserPlace beside_the_usual = place_of_templates();
     std::vector<FSSpec> files;

@@ -71,7 +71,8 @@ enum : int16_t {
     kIsDeleted,
     kIsTurnedWhole,
     kPieceFloats,
-    kGroupHasNoMask
+    kGroupHasNoMask,
+    kPastesAnew
 };
 
 std::string reason(int16_t entry) {
@@ -166,6 +167,13 @@ void point_to_delete(const CMDUpdateParams& params, MenuRef menu) {
 void explain_pasting_text(const CMDUpdateParams& params, MenuRef menu) {
     if (canvas::main_buffer && get_update_cat_value(MenuFact::Clipboard) == 0 && text_clipboard_has_text())
         enable(params, menu, false, reason(kTextIsCopied));
+}
+
+// What else was copied can become a picture.
+void explain_pasting(const CMDUpdateParams& params, MenuRef menu) {
+    explain_pasting_text(params, menu);
+    if (!canvas::main_buffer && get_update_cat_value(MenuFact::Clipboard) != 0)
+        enable(params, menu, false, reason(kPastesAnew));
 }
 
 // Only so many steps are kept, and none of a movie's frame that was left.
@@ -271,7 +279,7 @@ constexpr ItemRule rules[] = {
     {"Resize", {needs(DocumentOpen), unless(Movie)}},
     {"AddColor", {only_if_not(ColorSetLocked)}},
     {"ChangeMask", {needs(DocumentOpen), needs(ChannelCurrent), needs(LayerUnlocked)}},
-    {.name = "Paste", .facts = {needs(DocumentOpen), needs(Clipboard)}, .more = explain_pasting_text},
+    {.name = "Paste", .facts = {needs(DocumentOpen), needs(Clipboard)}, .more = explain_pasting},
     {"Collapse",
      {needs(LayerSelected), needs(CanCollapse), needs(SelectedLayersUnlocked), needs(GroupOrSeveralSelected)}},
     {"AutoClone",
