@@ -8,9 +8,11 @@
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/SavedStateGuard.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Display/BandPainter.h"
+#include "Source/Document/Display/Reduction.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
@@ -36,6 +38,8 @@
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextUndo.h"
+
+#include <cmath>
 
 using Tessary::Umbrane::CCursor;
 
@@ -115,14 +119,14 @@ public:
     // copies: the press has made some, of layers or of what was selected. in_step: its step of undo takes the move,
     // too.
     void Finish(bool copies, bool in_step) {
-        const int16_t dh = std::exchange(drag_delta_x, 0), dv = std::exchange(drag_delta_y, 0);
+        drag_delta_x = drag_delta_y = 0;
         inval_picture_rect(e.canvas, &shown);
         inval_picture_rect(e.canvas, &start);
         if (other.Finish(copies || in_step)) return;
         if (over_portfolio)
             drop_on_portfolio(e.canvas, copies, in_step);
-        else if (dh || dv)
-            move_selected_floaters(e.canvas, dh, dv, !in_step);
+        else if (moved.h || moved.v)
+            move_selected_floaters(e.canvas, moved.h, moved.v, !in_step);
     }
 
     bool IsClick() const { return !moves; }
@@ -134,21 +138,30 @@ public:
 
 private:
     void Show(int16_t dh, int16_t dv) {
-        if (dh == drag_delta_x && dv == drag_delta_y) return;
-        Rect moved = start, changed;
-        OffsetRect(&moved, drag_delta_x = dh, drag_delta_y = dv);
-        update_floater_rect_info(moved, true);
-        UnionRect(&shown, &moved, &changed);
+        if (dh == moved.h && dv == moved.v) return;
+        moved = {.v = dv, .h = dh};
+        update_floater_rect_info(offset_rect(start, dh, dv), true);
+        drag_delta_x = InWholeBlocks(dh), drag_delta_y = InWholeBlocks(dv);
+        const Rect now = offset_rect(start, drag_delta_x, drag_delta_y);
+        Rect changed;
+        UnionRect(&shown, &now, &changed);
         const int margin = 4 * screen_pixel_picture_width(*e.area);
         InsetRect(&changed, -margin, -margin);
         draw_picture(*e.area, &changed, nullptr);
-        shown = moved;
+        shown = now;
+    }
+
+    // A view that is zoomed out keeps the means of a layer's pixels for as long as it begins at the same place in their
+    // blocks. So it is shown up to half a block beside its place, which is less than a pixel of the screen.
+    int16_t InWholeBlocks(int length) const {
+        const int span = reduction_at(e.canvas->zoom).span();
+        return static_cast<int16_t>(std::lround(1.0 * length / span) * span);
     }
 
     const DocEvent& e;
     const Rect start = RectOfSelected(), snapping = snapping_part(start);
     Rect shown = start;
-    Point last = e.localPoint;
+    Point last = e.localPoint, moved = {};
     bool moves = false, over_portfolio = false;
     DragToOtherPicture other{e.canvas, start};
 };
