@@ -438,8 +438,8 @@ OSStatus UmbrDocWindow::HandleWindowEvent(EventRef event) {
         // The pen's handler sits on the application, and has to know a press before the tool gets it.
         SendEventToEventTarget(event, GetApplicationEventTarget());
         const bool paints = kind == kEventMouseDown && IsWindowActive(window) && !IsOtherButtonPress() &&
-                            begins_beside_page(pointerEvent());
-        return paints ? edit_area->Click(event) : OSStatus{eventNotHandledErr};
+                            comes_over_page(pointerEvent());
+        return paints ? edit_area->Click(event, true) : OSStatus{eventNotHandledErr};
     }
     BLEventHandler* lab = edit_area->vuvudAzoHandler.get();
     switch (kind) {

@@ -102,7 +102,8 @@ public:
     // A click on this window while another one is active: true when it only activates the window.
     bool ClickActivate(const DocEvent& e);
     void ContextClick(const DocEvent& e);
-    OSStatus Click(EventRef press); // and all until the release
+    // And all until the release. A stroke may begin beside the page, on a bar of the window.
+    OSStatus Click(EventRef press, bool isStroke = false);
     void OnActivate(bool active);
 
     void Create() override;

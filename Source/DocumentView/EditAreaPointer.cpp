@@ -98,7 +98,7 @@ OSStatus UmbrEditArea::HandleControlEvent(EventRef event) {
 
 // --- A press
 
-OSStatus UmbrEditArea::Click(EventRef event) {
+OSStatus UmbrEditArea::Click(EventRef event, bool isStroke) {
     if (in_modal_menu_state) {
         PostEvent(mouseDown, 0);
         return eventNotHandledErr;
@@ -112,7 +112,7 @@ OSStatus UmbrEditArea::Click(EventRef event) {
     DocEvent press(window, where, false, modifiers);
     press.when = EventTimeToTicks(GetEventTime(event));
     press_on_picture = LastPressNumber();
-    EDI__mouse_down_event(press);
+    EDI__mouse_down_event(press, isStroke);
     // The press may have closed the document, or have chosen another tool.
     const WindowRef pressed = press.window;
     const bool goes_on = GetFromWindow(pressed) == this && edit_null_active();

@@ -130,8 +130,11 @@ void end_tool_of_space_key() {
     if (!Tool().IsActive() && !IsSpaceHeld()) CToolSelector::Instance().LeaveTool();
 }
 
+namespace {
+
+constexpr int kReach = 8; // pixels from the page at which a stroke may begin
+
 bool begins_beside_page(const DocEvent& e) {
-    constexpr int kReach = 8;
     if (!e.IsValid() || !e.area->IsCurrent() || e.area->vuvudAzo || e.area->isFullScreenMode() || IsSpaceHeld() ||
         !Tool().IsBrushingTool())
         return false;
@@ -146,15 +149,39 @@ bool begins_beside_page(const DocEvent& e) {
     const WindowPartCode part = FindWindow(e.globalPoint, &window);
     // Rulers give guides, and a window that lies free is dragged by its title.
     const bool ruled = e.canvas->rulers && e.canvas->rulers->shown;
+    InsetRect(&page, 1, 1); // it ends between pixels
     if (local.v < view.top) return part == inDrag && !ruled && page.top >= view.top && UmbrDocWindow::IsMaximizedMode();
     if (part != inContent || local.h < view.left) return false;
     // A page that goes on is scrolled by the bars.
-    InsetRect(&page, 1, 1);
     const UmbrDocScaleSlider* zoom = e.GetDocWindow()->GetDocScaleSlider();
     return common_part(page, view) == page && !(zoom && zoom->IsUsedAt(local));
 }
 
-void EDI__mouse_down_event(const DocEvent& e) {
+} // namespace
+
+bool comes_over_page(const DocEvent& press) {
+    constexpr double kPatience = 0.5; // who holds a bar's arrow wants it to scroll
+    if (!begins_beside_page(press)) return false;
+    const Rect& view = press.canvas->view_rect;
+    const Point local = press.localPoint, start = press.globalPoint;
+    const bool on_title = local.v < view.top;
+    Point now;
+    GetGlobalMouse(&now); // which first tells the press itself
+    PumpUntil(
+        [&] {
+            const bool held = Button();
+            GetGlobalMouse(&now);
+            return !held || !AreOnePlace(now, start, kReach);
+        },
+        {.timeout = on_title ? -1 : kPatience});
+    if (AreOnePlace(now, start, kReach)) return false;
+    // Along the page it is the window or a thumb that is dragged, by a hand that may stray a little.
+    const int right = now.h - start.h, down = now.v - start.v;
+    if (on_title) return down > std::abs(right);
+    return local.h >= view.right ? -right > std::abs(down) : -down > std::abs(right);
+}
+
+void EDI__mouse_down_event(const DocEvent& e, bool is_stroke) {
     if (!e.IsValid()) return;
     const WindowRef selector = GetSelectorWindow();
     if (selector && IsWindowVisible(selector)) return HideWindow(selector); // which is all that the press was for
@@ -167,7 +194,7 @@ void EDI__mouse_down_event(const DocEvent& e) {
 
     const Rect r = ToolArea(e);
     const Point local = e.localPoint;
-    if (PtInRect(local, &r) || begins_beside_page(e)) {
+    if (is_stroke || PtInRect(local, &r)) {
         const bool types = CToolSelector::CurrentTool() == ToolNumber::Text && !IsThirdButtonPress();
         if (types || !HandleSpaceKey(e)) Tool().OnMouseDown(e);
     } else if (!IsThirdButtonPress() && e.canvas->rulers && e.canvas->rulers->shown && local.h < r.right &&

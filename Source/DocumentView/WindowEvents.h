@@ -6,9 +6,10 @@
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Shell/EventLoop.h"
 
-void EDI__mouse_down_event(const DocEvent& e);
-// A stroke that is to cover the page up to its edge begins beside it. Where the page fills the window that is on a bar.
-bool begins_beside_page(const DocEvent& e);
+void EDI__mouse_down_event(const DocEvent& e, bool is_stroke = false);
+// A stroke that is to cover the page up to its edge begins beside it. Where the page fills the window that is on a bar,
+// whose press it stays unless it soon goes on over the page; until that is known this waits.
+bool comes_over_page(const DocEvent& press);
 void EDI__mouse_up_event(const DocEvent& e);
 void EDI__null_event(const DocEvent& e); // again and again while the button is down
 void EDI__track_cursor(const DocEvent& e);
