@@ -126,6 +126,11 @@ bool escape_mode = false;
 
 bool edit_null_active() { return droppering || frisket_adjusting || Tool().IsActive(); }
 
+void abandon_press() {
+    droppering = frisket_adjusting = false;
+    Tool().AbortAction();
+}
+
 void end_tool_of_space_key() {
     if (!Tool().IsActive() && !IsSpaceHeld()) CToolSelector::Instance().LeaveTool();
 }

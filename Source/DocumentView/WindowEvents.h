@@ -16,6 +16,8 @@ void EDI__track_cursor(const DocEvent& e);
 
 // A press is being followed: cursors stay as they are.
 bool edit_null_active();
+// What served it has failed: keys wait for it no longer.
+void abandon_press();
 
 // Before each event: the hand, once the space bar is up again, makes way for the tool before it, wherever the pointer
 // is.

@@ -5,6 +5,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/WindowEvents.h"
 #include "Source/Scripting/Controls.h"
 
 #include <exception>
@@ -41,6 +42,7 @@ std::optional<Failure> failure_of(const std::function<void()>& work) {
 }
 
 void end_what_failed() {
+    failure_of(abandon_press);
     wk_abandon();
     done_with_undo();
     end_any_playback();

@@ -18,5 +18,5 @@ std::optional<Failure> failure_of(const std::function<void()>& work);
 // the end.
 void outlive_failures(const EventRecord& cause, const std::function<void()>& work);
 
-// Puts away what a failed command has left open: dialogs, progress, a script, its step of undo.
+// Puts away what a failed command has left open: the press on a picture, dialogs, progress, a script, its step of undo.
 void end_what_failed();
