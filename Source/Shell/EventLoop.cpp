@@ -397,18 +397,22 @@ OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
 
 constexpr double kRest = 0.5;
 EventLoopTimerRef refusal = nullptr;
+uint32_t press_before_refusal = 0;
 
-// It waits until the hand rests, or the rest of the word would be typed into the message.
+// It waits until the hand rests, or the rest of the word would be typed into the message. Who has gone on to paint by
+// then has done with the text, and would only wonder.
 void tell_of_refused_letter(EventLoopTimerRef timer, void*) {
     const bool rests = !Button() && TickCount() - LastInputTicks() >= kRest * 60;
-    if (!rests) return void(SetEventLoopTimerNextFireTime(timer, kRest));
-    stop_alert(kLetterNotKept);
+    const bool has_gone_on = last_press_on_picture() > press_before_refusal && !is_typing();
+    if (!rests && !has_gone_on) return void(SetEventLoopTimerNextFireTime(timer, kRest));
+    if (!has_gone_on) stop_alert(kLetterNotKept);
     RemoveEventLoopTimer(std::exchange(refusal, nullptr));
 }
 
 // Letters that a text or a name can't hold.
 void refuse_letters(bool pasted) {
     if (pasted) return void(note_alert(kLettersReplaced));
+    press_before_refusal = LastPressNumber();
     if (!refusal) InstallEventLoopTimer(GetMainEventLoop(), kRest, 0, tell_of_refused_letter, nullptr, &refusal);
 }
 
