@@ -26,6 +26,7 @@ struct {
     std::deque<OwnedEvent> events;
     uint32_t waiting = 0; // the classic masks of all events in it, and perhaps of some that are gone
     uint32_t inputs = 0;  // all that the user has done
+    bool isTyped = false; // the last of it was with a key
 } queue;
 
 std::function<bool(const TouchedInPress&)> keysCount;
@@ -106,6 +107,7 @@ OwnedEvent EventOf(const HostInput& input, uint32_t eventClass, uint32_t kind) {
     OwnedEvent event = MakeEvent(eventClass, kind);
     event->devices = devices;
     event->number = ++queue.inputs;
+    queue.isTyped = eventClass != kEventClassMouse;
     if (input.time > 0) event->time = TimeOfTicks(TicksFromSeconds(input.time));
     event->SetPlace(kEventParamMouseLocation, devices.x, devices.y);
     SetModifiers(*event, input.modifiers);
@@ -573,6 +575,7 @@ std::optional<Point> TakeClickIn(const Rect& place, uint32_t since) {
 }
 
 uint32_t LastPressNumber() { return followed.press; }
+bool IsHandOnKeys() { return queue.isTyped; }
 
 void SetKeysOfPress(std::function<bool(const TouchedInPress&)> count) { keysCount = std::move(count); }
 

@@ -37,3 +37,5 @@ bool FollowScreenSize();
 
 // The number of the press that was handed out last, among all that the user does.
 uint32_t LastPressNumber();
+// Whether the last thing that the user did was with a key, not with the pointer.
+bool IsHandOnKeys();

@@ -386,12 +386,13 @@ namespace {
 
 enum class Answer : int16_t { save = 1, cancel = 2, discard = 3 };
 
-// Who types while the desktop ends the session goes on typing. Keys answer the question only after a pause.
+// Who types while the desktop ends the session goes on typing. Keys answer the question only after a pause, but at once
+// for who has gone to the window's own button with the pointer.
 class Typing {
 public:
     void QuestionComes() {
         const bool types = is_typing() || get_obj_with_focus();
-        until_ = types && DesktopEndsProgram() ? TickCount() + kPause : 0;
+        until_ = types && DesktopEndsProgram() && IsHandOnKeys() ? TickCount() + kPause : 0;
     }
     bool GoesOnWith(const EventRecord& event) {
         const uint32_t now = LastInputTicks();
