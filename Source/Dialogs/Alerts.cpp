@@ -140,7 +140,8 @@ AlertsAboutFile::AlertsAboutFile(const std::string& path)
 AlertsAboutFile::~AlertsAboutFile() { file_in_hand = previous; }
 
 AlertsTogether::AlertsTogether() { waiting.emplace(); }
-AlertsTogether::~AlertsTogether() {
+AlertsTogether::~AlertsTogether() { waiting.reset(); }
+void AlertsTogether::Tell() {
     constexpr size_t kMostShown = 12;
     const std::vector<std::string> texts = *std::exchange(waiting, std::nullopt);
     if (texts.empty()) return;

@@ -45,13 +45,14 @@ public:
 private:
     std::string previous;
 };
-// While it lives, messages that ask nothing wait; then they come together.
+// While it lives, messages that ask nothing wait for Tell, which shows them together.
 class AlertsTogether {
 public:
     AlertsTogether();
     AlertsTogether(const AlertsTogether&) = delete;
     AlertsTogether& operator=(const AlertsTogether&) = delete;
     ~AlertsTogether();
+    void Tell(); // may fail, as the pictures behind the messages are redrawn
 };
 
 // An alert resource by its id, centred on the active monitor. A missing resource answers 2.

@@ -186,23 +186,7 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
     return doc;
 }
 
-} // namespace
-
-canvas* read_file(const FSSpec* given, const read_options& options, const unsigned char* prompt) {
-    FSSpec file;
-    std::optional<AlertsTogether> of_several;
-    if (given) {
-        file = *given;
-    } else {
-        OpenFurther open_further;
-        if (options.add_to_recent && !options.image_hose)
-            open_further = [&](const FSSpec& further) {
-                if (!of_several) of_several.emplace();
-                open_document(&further, true);
-            };
-        if (!ask_for_file(&file, options.image_hose, prompt, open_further)) return nullptr;
-    }
-
+canvas* read_chosen(const FSSpec& file, const read_options& options) {
     if (canvas* doc = options.although_open || options.image_hose ? nullptr : open_already(PathFromSpec(file))) {
         make_buffer_active(doc);
         return nullptr;
@@ -217,6 +201,24 @@ canvas* read_file(const FSSpec* given, const read_options& options, const unsign
         note_read_version(PathFromSpec(file), version);
     if (options.add_to_recent && !options.image_hose && !options.placing)
         add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
+    return doc;
+}
+
+} // namespace
+
+canvas* read_file(const FSSpec* given, const read_options& options, const unsigned char* prompt) {
+    if (given) return read_chosen(*given, options);
+    FSSpec file;
+    std::optional<AlertsTogether> of_several;
+    OpenFurther open_further;
+    if (options.add_to_recent && !options.image_hose)
+        open_further = [&](const FSSpec& further) {
+            if (!of_several) of_several.emplace();
+            open_document(&further, true);
+        };
+    const bool chosen = ask_for_file(&file, options.image_hose, prompt, open_further);
+    canvas* doc = chosen ? read_chosen(file, options) : nullptr;
+    if (of_several) of_several->Tell();
     return doc;
 }
 

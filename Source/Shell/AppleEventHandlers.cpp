@@ -42,7 +42,7 @@ OSErr do_open_and_print(const AppleEvent* event, bool print) {
     // Who starts the program again without a file finds it as at any start.
     if (count == 0 && buffers.empty() && prefs.show_welcome) do_welcome_screen(0, true);
     bool firstPrint = true;
-    const AlertsTogether together;
+    AlertsTogether together;
     for (int32_t i = 1; i <= count && error == noErr; ++i) {
         FSRef file;
         if (AEGetNthPtr(&files, i, typeFSRef, nullptr, nullptr, &file, sizeof file, nullptr) == noErr)
@@ -51,6 +51,7 @@ OSErr do_open_and_print(const AppleEvent* event, bool print) {
             say_not_found(files, i);
     }
     AEDisposeDesc(&files);
+    together.Tell();
     return error;
 }
 
