@@ -167,7 +167,7 @@ static std::string BackupPath(const std::string& path, bool is_others) {
     return {};
 }
 
-bool keep_replaced_file(const std::string& given, bool wanted, std::string* kept) {
+bool keep_replaced_file(const std::string& given, bool wanted, std::string& kept) {
     constexpr int16_t kOthersStays = 378;
     const std::string path = RealPath(given);
     const std::optional<FileVersion> version = version_on_disk(path);
@@ -181,10 +181,14 @@ bool keep_replaced_file(const std::string& given, bool wanted, std::string* kept
     const bool is_kept = DuplicateFile(path, backup) == noErr || (is_others && MoveFile(path, backup) == noErr);
     if (is_kept && !is_others) FlushFile(backup); // folders on a network may show a copy only after a while
     if (is_kept) unstored.push_back(is_others ? LeftFile{backup} : AsItIs(backup, true));
-    if (is_kept && kept) *kept = backup;
+    if (is_kept) kept = backup;
     if (is_kept && HasChanged(path, *version))
         show_hint(kOthersStays, {path.substr(path.rfind('/') + 1), backup.substr(backup.rfind('/') + 1)});
     return is_kept || !is_others;
+}
+
+void take_back_backup(const std::string& kept, const std::string& path) {
+    if (!kept.empty()) version_on_disk(path) ? DeleteFile(kept) : MoveFile(kept, path);
 }
 
 void note_read_version(const std::string& path, const std::optional<FileVersion>& version) {
@@ -214,14 +218,14 @@ void take_over_read_version(const std::string& given) {
 }
 
 FileOfUser::FileOfUser(const std::string& path)
-    : path_(RealPath(path)), before_(version_on_disk(path)), is_free_(keep_replaced_file(path, false, &backup_)) {}
+    : path_(RealPath(path)), before_(version_on_disk(path)), is_free_(keep_replaced_file(path, false, backup_)) {}
 
 FileOfUser::~FileOfUser() {
     const std::optional<FileVersion> now = version_on_disk(path_);
     if (now && now != before_)
         note_written_version(path_);
-    else if (!backup_.empty()) // nothing came of it
-        now ? DeleteFile(backup_) : MoveFile(backup_, path_);
+    else
+        take_back_backup(backup_, path_);
 }
 
 OSErr write_file_of_user(const std::string& path, std::string_view contents) {

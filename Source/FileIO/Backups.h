@@ -1,5 +1,5 @@
-// What stands on the disk when a file is saved. The program replaces only what it has itself read or written there:
-// whatever else has come meanwhile is somebody's work, and stays as a backup.
+// What stands on the disk when a file is saved. The program replaces only what it has itself written there: whatever
+// else it finds is somebody's work, also when it was opened here, and stays as a backup.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -31,7 +31,9 @@ std::string backup_stem(const std::string& path);
 // To be called before another file takes this one's place. It stays as a backup when that is wanted, and always when it
 // is somebody else's version; only a backup of the program's own gives way to another. False when the file must stay:
 // that version can't be kept, or the file may not be replaced. `kept` takes the backup's path.
-bool keep_replaced_file(const std::string& path, bool wanted, std::string* kept = nullptr);
+bool keep_replaced_file(const std::string& path, bool wanted, std::string& kept);
+// To be called when no other file has taken it: the backup goes again.
+void take_back_backup(const std::string& kept, const std::string& path);
 
 // Lives while a whole file is written that isn't a document, like one that the user has named in a dialog. When nothing
 // comes of that, the file is there as before, without a backup.

@@ -317,7 +317,12 @@ OSErr put_in_place(const std::string& fresh, const std::string& path, bool keep_
     if (error) return MoveFile(fresh, path);
 
     const std::string target = linked.string(); // a link goes on pointing to the file
-    return keep_replaced_file(target, keep_backup) ? MoveFile(fresh, target) : OSErr{dupFNErr};
+    const std::optional<FileVersion> before = version_on_disk(target);
+    std::string backup;
+    if (!keep_replaced_file(target, keep_backup, backup)) return dupFNErr;
+    const OSErr failed = MoveFile(fresh, target); // another program may hold the file
+    if (const auto now = version_on_disk(target); failed && (!now || now == before)) take_back_backup(backup, target);
+    return failed;
 }
 
 template <typename Test>

@@ -3,7 +3,8 @@
 there, Open says that they can't be reached, and a picture that was open from there can be saved elsewhere. Where a
 server does answer, a link to a picture there opens, although lists show it as a folder. In a home that a program passes
 on, like an encrypted one, two names of a picture are one picture. A disk that doesn't tell how much room it has takes
-pictures. A first start finds the disk nearly full, says so once and goes on.
+pictures. A file that can't be replaced, as where another program holds it, gets no backup. A first start finds the disk
+nearly full, says so once and goes on.
 
 lost_network_run.py UMBRANE_ON_STAGE (as root, who may mount such a folder; no other program sees it)
 """
@@ -69,6 +70,17 @@ menu "File" "Save As…"
 type "far"
 key return
 expect file home/Documents/far.rif
+"""
+HELD = """
+new 30 20
+shell "mkdir -p home/Documents; cd home/Documents; echo theirs > held.rif; mount --bind held.rif held.rif"
+menu "File" "Save As…"
+type "held"
+key return
+item "Replace"
+item "OK" # it can't be created
+key escape
+shell "cd home/Documents; umount held.rif; grep -q theirs held.rif; ls | grep -c held | grep -qx 1"
 """
 STARTED_ON_FULL_DISK = """
 item "OK" # not all of the workspace could be made
@@ -158,5 +170,7 @@ if not opens_linked_picture(OPENED_TWICE, "", "fuse.gocryptfs"):
     sys.exit("a linked picture opens twice")
 if not plays_at_home_on_disk(b"size=0", SAVED_AT_HOME):  # without a limit
     sys.exit("a disk that does not tell its room takes no picture")
+if not plays_at_home_on_disk(b"size=0", HELD):
+    sys.exit("a file that can not be replaced leaves a backup")
 if not plays_at_home_on_disk(b"size=300k", STARTED_ON_FULL_DISK):
     sys.exit("the program does not start where the disk is nearly full")
