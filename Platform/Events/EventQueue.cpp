@@ -577,6 +577,15 @@ std::optional<Point> TakeClickIn(const Rect& place, uint32_t since) {
 uint32_t LastPressNumber() { return followed.press; }
 bool IsHandOnKeys() { return queue.isTyped; }
 
+std::optional<Point> FirstPlaceBeyond(int pixels, Point start) {
+    const auto found = std::ranges::find_if(queue.events, [&](const OwnedEvent& event) {
+        return event->devices && event->devices->press == followed.press &&
+               !AreOnePlace(event->devices->Place(), start, pixels);
+    });
+    if (found == queue.events.end()) return {};
+    return (*found)->devices->Place();
+}
+
 void SetKeysOfPress(std::function<bool(const TouchedInPress&)> count) { keysCount = std::move(count); }
 
 void FlushEvents(EventMask which, EventMask stop) {

@@ -170,18 +170,16 @@ bool comes_over_page(const DocEvent& press) {
     const Rect& view = press.canvas->view_rect;
     const Point local = press.localPoint, start = press.globalPoint;
     const bool on_title = local.v < view.top;
-    Point now;
-    GetGlobalMouse(&now); // which first tells the press itself
-    PumpUntil(
-        [&] {
-            const bool held = Button();
-            GetGlobalMouse(&now);
-            return !held || !AreOnePlace(now, start, kReach);
-        },
-        {.timeout = on_title ? -1 : kPatience});
-    if (AreOnePlace(now, start, kReach)) return false;
+    std::optional<Point> next;
+    const auto decides = [&] {
+        const bool held = Button(); // this may read what has come meanwhile
+        next = FirstPlaceBeyond(kReach, start);
+        return next || !held;
+    };
+    PumpUntil(decides, {.timeout = on_title ? -1 : kPatience});
+    if (!next) return false;
     // Along the page it is the window or a thumb that is dragged, by a hand that may stray a little.
-    const int right = now.h - start.h, down = now.v - start.v;
+    const int right = next->h - start.h, down = next->v - start.v;
     if (on_title) return down > std::abs(right);
     return local.h >= view.right ? -right > std::abs(down) : -down > std::abs(right);
 }
