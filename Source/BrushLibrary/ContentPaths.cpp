@@ -18,14 +18,17 @@ std::string below(const std::string& folder, const std::string& name, const std:
     return folder.empty() || file.empty() ? std::string() : folder + file + ending;
 }
 
-} // namespace
-
-std::string compute_brushes_path(ContentDomain domain) {
+std::string folder_of(ContentDomain domain, const std::string& name) {
     if (!ContentsManager::GetInstance()->IsInitialized()) return {}; // nobody has opened a library yet
     const FSRef folder = ContentsManager::GetInstance()->GetFSRef(domain);
     const std::string base = PathFromRef(folder);
-    return below(base.empty() ? base : base + kSeparator, ContentsManager::DefaultFileName(ContentType::BrushesFolder),
-                 {kSeparator});
+    return below(base.empty() ? base : base + kSeparator, name, {kSeparator});
+}
+
+} // namespace
+
+std::string compute_brushes_path(ContentDomain domain) {
+    return folder_of(domain, ContentsManager::DefaultFileName(ContentType::BrushesFolder));
 }
 
 std::string compute_library_path(const std::string& library, ContentDomain domain) {
@@ -58,6 +61,11 @@ std::string compute_variant_path(const BrushKeys& brush, VariantFile file, Conte
         return below(compute_category_path(brush, domain), brush.variant, ".stk");
     case VariantFile::PenPicture:
         return below(compute_category_path(brush, domain), brush.variant, ".jpg");
+    case VariantFile::Earlier: {
+        const std::string brushes = folder_of(ContentDomain::Resources, "Earlier Brushes");
+        const std::string library = below(brushes, brush.library, {kSeparator});
+        return below(below(library, brush.category, {kSeparator}), brush.variant, ".xml");
+    }
     }
     return {};
 }

@@ -22,6 +22,7 @@ enum class VariantFile {
     DabPreview,    // a picture of one dab
     StrokePreview, // and of a stroke
     PenPicture,    // the captured dab
+    Earlier,       // as it shipped while scripts told only how theirs differ, where it has changed since
 };
 
 // Paths of folders end with the separator. A name that could lead elsewhere gives an empty path, as does an empty one.

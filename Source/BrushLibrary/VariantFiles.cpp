@@ -70,6 +70,10 @@ std::optional<BrushDefinition> open_cached_variant_file(const BrushKeys& brush) 
     return read_variant(brush, ContentDomain::User, VariantFile::Cached);
 }
 
+std::optional<BrushDefinition> open_earlier_variant_file(const BrushKeys& brush) {
+    return read_variant(brush, ContentDomain::Resources, VariantFile::Earlier);
+}
+
 std::vector<std::string> folders_in(const std::string& folder) {
     return names(entries_in(folder, [](const fs::path&, bool is_folder) { return is_folder; }),
                  [](const fs::path& path) { return ShortFileName(path.filename().string()); });

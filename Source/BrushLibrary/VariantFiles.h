@@ -18,6 +18,8 @@ std::optional<BrushDefinition> open_variant_file(const BrushKeys& brush);
 std::optional<BrushDefinition> open_base_variant_file(const BrushKeys& brush);
 // With what the user has changed of it since.
 std::optional<BrushDefinition> open_cached_variant_file(const BrushKeys& brush);
+// As it shipped earlier; nothing when it still does.
+std::optional<BrushDefinition> open_earlier_variant_file(const BrushKeys& brush);
 
 // The names of the subfolders or of the variants, in the order in which people sort; none for a missing folder.
 std::vector<std::string> folders_in(const std::string& folder);

@@ -85,6 +85,13 @@ void follow_played_size(const playback_state& state) {
     put_back_radius_after_playing(recorded);
 }
 
+// The brush from which an earlier script tells how its own differs, where that one ships otherwise now.
+std::optional<BrushDefinition> brush_of_its_time(const BrushKeys& brush, const playback_state& state) {
+    if (!state.version_seen || state.version >= kWholeBrushes) return {};
+    if (state.version < kShippedItems && GetBrushDomain(brush) == ContentDomain::User) return {};
+    return open_earlier_variant_file(brush);
+}
+
 // The painter's own brush of that name stays as it is, and what the script or the look sets isn't his doing.
 bool take_as_recorded(const BrushKeys& brush, bool is_here, const CarriedItemPtr& own, const playback_state& state) {
     update_brush_cache();
@@ -96,7 +103,11 @@ bool take_as_recorded(const BrushKeys& brush, bool is_here, const CarriedItemPtr
         name_current_brush(brush.category, brush.variant, brush.variant);
     }
     lend_brush();
-    if (own && !take_brush_record(own->record)) return false;
+    if (own) {
+        if (!take_brush_record(own->record)) return false;
+    } else if (const auto earlier = brush_of_its_time(brush, state)) {
+        set_current_brush(*earlier);
+    }
     if (state.kind == kBrushLookSession && palette_mode_wants_source()) set_clone_sample(true);
     follow_played_size(state);
     return true;

@@ -53,19 +53,28 @@ LibraryBrush shown_as(const LibraryBrush& source, const std::vector<BrushCategor
     return shown;
 }
 
+std::string make_folder(const std::string& library, const BrushCategory& category) {
+    std::string folder = library + '/' + UTF8FromMacRoman(category.name);
+    fs::create_directories(folder);
+    return folder;
+}
+
+void write_brush(const std::string& path, LibraryBrush& source) {
+    std::ofstream file(path + ".xml", std::ios::binary);
+    if (!source.brush.save_to_XML(file, false)) throw CannotWrite(path);
+}
+
 void make_brushes(const std::string& library, std::vector<BrushCategory>& categories,
                   const std::vector<Paper>& papers) {
     fs::remove_all(library); // brushes may have got other names
     for (BrushCategory& category : categories) {
-        const std::string folder = library + '/' + UTF8FromMacRoman(category.name);
-        fs::create_directories(folder);
+        const std::string folder = make_folder(library, category);
         const LibraryBrush first = shown_as(category.brushes.front(), categories);
         write_picture(folder + ".png", stroke_sample(first, paper_of(first, papers), category.color, 30, 30));
         std::ofstream(folder + "/CategoryData.xml") << category_data(category.brushes.front().name);
         for (LibraryBrush& source : category.brushes) {
             const std::string path = folder + '/' + UTF8FromMacRoman(source.name);
-            std::ofstream file(path + ".xml", std::ios::binary);
-            if (!source.brush.save_to_XML(file, false)) throw CannotWrite(path);
+            write_brush(path, source);
             if (!source.dab.empty() &&
                 ReplaceFileContents(path + ".jpg", encode_pen_picture(source.dab, static_cast<int>(std::lround(
                                                                                       std::sqrt(source.dab.size()))))))
@@ -75,6 +84,15 @@ void make_brushes(const std::string& library, std::vector<BrushCategory>& catego
             write_picture(path + ".nib", stroke_sample(shown, paper, category.color, 30, 30));
             write_picture(path + ".stk", stroke_sample(shown, paper, category.color, 151, 24));
         }
+    }
+}
+
+void make_earlier_brushes(const std::string& library, std::vector<BrushCategory> categories) {
+    fs::remove_all(library);
+    for (BrushCategory& category : categories) {
+        const std::string folder = make_folder(library, category);
+        for (LibraryBrush& source : category.brushes)
+            write_brush(folder + '/' + UTF8FromMacRoman(source.name), source);
     }
 }
 
@@ -148,6 +166,8 @@ int main(int argc, char** argv) {
             throw CannotWrite(scripts);
         copy_colour_sets(arguments[1], resources);
         make_brushes(resources + "/Brushes/Umbrane Brushes", brushes, papers);
+        make_earlier_brushes(resources + "/Earlier Brushes/Umbrane Brushes",
+                             read_brushes(arguments[1] + "/EarlierBrushes.xml"));
         if (!write_templates(fs::absolute(resources + "/Templates"))) throw CannotWrite("the templates");
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "%s\n", fault.what());
