@@ -150,13 +150,13 @@ struct page_choices {
     int16_t tiling;        // of a pattern
     Fixed tile_offset;     // a share of the page
     std::array<Fixed, 2> ruler_origin;
-    clone_points copied;
 
     explicit page_choices(const canvas& doc) : page_choices(doc, doc.height, doc.width) {}
     page_choices(const canvas& doc, int16_t height, int16_t width)
         : height(height), width(width), tiling(doc.wrap_kind),
-          tile_offset(FixRatio(doc.wrap_shift, tiling == kRowsShifted ? width : height)),
-          ruler_origin{doc.rulers->origin_x, doc.rulers->origin_y}, copied(placed_clone_points()) {}
+          tile_offset(FixRatio(doc.wrap_shift, tiling == kRowsShifted ? width : height)) {
+        ruler_origin = {doc.rulers->origin_x, doc.rulers->origin_y};
+    }
 
     bool HasShiftedTiles() const { return tiling == kRowsShifted || tiling == kColumnsShifted; }
     void GiveTo(canvas& doc) const {
@@ -166,25 +166,28 @@ struct page_choices {
         }
         doc.rulers->origin_x = ruler_origin[0];
         doc.rulers->origin_y = ruler_origin[1];
-        if (copied != placed_clone_points()) place_clone_points(copied);
     }
 };
 
-// It goes along with the page; Undo and Redo leave what was chosen since then.
+// It goes along with the page; Undo and Redo leave what was chosen since then. What is copied from stays on what it
+// marks.
 struct followed_page : undo_item {
     canvas& doc;
     page_choices other, left;
+    StraightMap way_back;
 
-    followed_page(canvas& doc, const page_choices& before) : doc(doc), other(before), left(doc) {}
+    followed_page(canvas& doc, const page_choices& before, const StraightMap& way)
+        : doc(doc), other(before), left(doc), way_back(inverse(way)) {}
     void replay(undo_stack_entry&, bool) override {
         const page_choices now(doc, left.height, left.width);
         page_choices next = other;
         if (now.tiling != left.tiling || now.tile_offset != left.tile_offset)
             next.tiling = now.tiling, next.tile_offset = now.tile_offset;
         if (now.ruler_origin != left.ruler_origin) next.ruler_origin = now.ruler_origin;
-        if (now.copied != left.copied) next.copied = now.copied;
         next.GiveTo(doc);
         std::swap(other, left);
+        move_clone_points(doc, way_back);
+        way_back = inverse(way_back);
     }
 };
 
@@ -262,11 +265,6 @@ void map_choices(canvas& doc, page_choices page, const place_map& map) {
         const Place to = map({x / double{kFixedOne}, y / double{kFixedOne}});
         x = to_fixed_place(to.x), y = to_fixed_place(to.y);
     }
-    if (clone_points_lie_on(doc))
-        for (auto& point : page.copied) {
-            const Place to = map({point[0] + 0.5, point[1] + 0.5});
-            point = {to.x - 0.5, to.y - 0.5};
-        }
     page.GiveTo(doc);
 }
 
@@ -344,7 +342,9 @@ void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool
     if (moves_selection) map_selection(doc, map);
     map_view(doc, map);
     map_choices(doc, chosen, map);
-    records.push_back(std::make_unique<followed_page>(doc, chosen));
+    const StraightMap way = straight(map);
+    move_clone_points(doc, way);
+    records.push_back(std::make_unique<followed_page>(doc, chosen, way));
 }
 
 bool GeometryChange::Commit(int16_t kind, int16_t command) {
@@ -392,6 +392,22 @@ void show_geometry(canvas& doc) {
         area->GetDocWindow()->UpdateZoomControls();
     }
     note_change(Change::document);
+}
+
+StraightMap straight(const place_map& map) {
+    constexpr double kFar = 64; // the map may round, and enlarge a lot
+    const Place origin = map({0, 0}), right = map({kFar, 0}), below = map({0, kFar});
+    return {origin,
+            {(right.x - origin.x) / kFar, (right.y - origin.y) / kFar},
+            {(below.x - origin.x) / kFar, (below.y - origin.y) / kFar}};
+}
+
+StraightMap inverse(const StraightMap& m) {
+    const double scale = 1 / (m.across.x * m.down.y - m.across.y * m.down.x);
+    StraightMap back{{0, 0}, {m.down.y * scale, -m.across.y * scale}, {-m.down.x * scale, m.across.x * scale}};
+    const Place start = back(m.origin);
+    back.origin = {-start.x, -start.y};
+    return back;
 }
 
 double growth_at(Place at, const place_map& map) {

@@ -4,6 +4,7 @@
 
 #include "Source/Document/Undo/UndoItems.h"
 
+#include <cmath>
 #include <functional>
 #include <vector>
 
@@ -17,6 +18,18 @@ struct Place {
     bool operator==(const Place&) const = default;
 };
 using place_map = std::function<Place(Place)>;
+
+// One that leaves lines straight and parallel.
+struct StraightMap {
+    Place origin{0, 0}, across{1, 0}, down{0, 1};
+
+    Place operator()(Place at) const {
+        return {origin.x + across.x * at.x + down.x * at.y, origin.y + across.y * at.x + down.y * at.y};
+    }
+    double Growth() const { return std::abs(across.x * down.y - across.y * down.x); }
+};
+StraightMap straight(const place_map& map);
+StraightMap inverse(const StraightMap& map);
 
 class GeometryChange {
 public:

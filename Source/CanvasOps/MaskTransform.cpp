@@ -9,35 +9,6 @@
 
 #include <cmath>
 
-namespace {
-
-struct StraightMap {
-    Place origin{0, 0}, across{1, 0}, down{0, 1};
-
-    Place operator()(Place at) const {
-        return {origin.x + across.x * at.x + down.x * at.y, origin.y + across.y * at.x + down.y * at.y};
-    }
-    double Growth() const { return std::abs(across.x * down.y - across.y * down.x); }
-};
-
-StraightMap straight(const place_map& map) {
-    constexpr double kFar = 64; // the map may round, and enlarge a lot
-    const Place origin = map({0, 0}), right = map({kFar, 0}), below = map({0, kFar});
-    return {origin,
-            {(right.x - origin.x) / kFar, (right.y - origin.y) / kFar},
-            {(below.x - origin.x) / kFar, (below.y - origin.y) / kFar}};
-}
-
-StraightMap inverse(const StraightMap& m) {
-    const double scale = 1 / (m.across.x * m.down.y - m.across.y * m.down.x);
-    StraightMap back{{0, 0}, {m.down.y * scale, -m.across.y * scale}, {-m.down.x * scale, m.across.x * scale}};
-    const Place start = back(m.origin);
-    back.origin = {-start.x, -start.y};
-    return back;
-}
-
-} // namespace
-
 struct original_mask {
     picture_database pixels;
     int width, height;

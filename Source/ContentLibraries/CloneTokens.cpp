@@ -131,29 +131,19 @@ std::function<void()> keep_clone_points() {
     };
 }
 
-clone_points placed_clone_points() {
-    clone_points points;
-    for (size_t i = 0; i < 4; ++i)
-        points[i] = std::to_array(clone_src[i]), points[i + 4] = std::to_array(clone_dest[i]);
-    return points;
-}
-
-void place_clone_points(const clone_points& points) {
-    const auto place = [](const std::array<double, 2>& point, double(&exact)[2], int16_t& h, int16_t& v) {
-        std::ranges::copy(point, exact);
-        h = RoundHalfUp<int16_t>(point[0]);
-        v = RoundHalfUp<int16_t>(point[1]);
+void move_clone_points(const canvas& doc, const place_map& map) {
+    // Nobody knows in which picture a cloner has begun to paint.
+    if (stamp_in_hand() ? &doc != canvas::main_buffer : &doc != clone_source || !clone_awaiting) return;
+    const auto move = [&map](double(&exact)[2], int16_t& h, int16_t& v) {
+        const Place to = map({exact[0] + 0.5, exact[1] + 0.5});
+        exact[0] = to.x - 0.5, exact[1] = to.y - 0.5;
+        h = RoundHalfUp<int16_t>(exact[0]), v = RoundHalfUp<int16_t>(exact[1]);
     };
-    for (size_t i = 0; i < 4; ++i) {
-        place(points[i], clone_src[i], clone_org_h[i], clone_org_v[i]);
-        place(points[i + 4], clone_dest[i], clone_dest_h[i], clone_dest_v[i]);
+    for (int i = 0; i < 4; ++i) {
+        move(clone_src[i], clone_org_h[i], clone_org_v[i]);
+        move(clone_dest[i], clone_dest_h[i], clone_dest_v[i]);
     }
     change_points(clone_points_changed);
-}
-
-bool clone_points_lie_on(const canvas& doc) {
-    // Nobody knows in which picture a cloner has begun to paint.
-    return stamp_in_hand() ? &doc == canvas::main_buffer : &doc == clone_source && clone_awaiting;
 }
 
 void rec_clone_move(bool source, int index, double dx, double dy) {
