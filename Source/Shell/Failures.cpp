@@ -1,6 +1,7 @@
 #include "Source/Shell/Failures.h"
 
 #include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -14,9 +15,8 @@
 namespace {
 
 // What fails while the program rests would fail again and again: it is told once.
-bool is_worth_telling(const EventRecord& cause, const Failure& failure) {
+bool is_worth_telling(bool asked_for, const Failure& failure) {
     static std::string told;
-    const bool asked_for = cause.what != nullEvent && cause.what != updateEvt && cause.what != osEvt;
     return asked_for || std::exchange(told, failure.text) != failure.text;
 }
 
@@ -51,12 +51,16 @@ void end_what_failed() {
 }
 
 void outlive_failures(const EventRecord& cause, const std::function<void()>& work) {
+    const uint32_t press = LastPressNumber();
     const std::optional<Failure> failure = failure_of(work);
     if (!failure) return;
+    // A press on a picture is served before there is an event for the program.
+    const bool asked_for =
+        LastPressNumber() != press || (cause.what != nullEvent && cause.what != updateEvt && cause.what != osEvt);
     std::fprintf(stderr, "Umbrane could not go on with this: %s\n", failure->text.c_str());
     // There may not even be room for the message; the next event may make some.
     failure_of(end_what_failed);
     failure_of([&] {
-        if (is_worth_telling(cause, *failure)) tell(*failure);
+        if (is_worth_telling(asked_for, *failure)) tell(*failure);
     });
 }
