@@ -103,24 +103,33 @@ std::vector<known_item> known_items(playback_state& state, canvas& doc) {
     return known;
 }
 
-void find_known_items(playback_state& state, canvas& doc, std::vector<known_item> known, before_pause* before) {
-    if (before) {
+void find_known_items(playback_state& state, canvas& doc, std::vector<known_item> known, bool goes_on_there) {
+    playback_state& whole = outermost(state);
+    before_pause* before = whole.pause ? &*whole.pause : nullptr;
+    if (before) before->steps[&doc]; // all that he does there is his
+    if (before && goes_on_there) {
+        if (before->selection) before->selection->owner = &doc;
         before->chosen.clear();
         before->channel = nullptr;
         std::erase_if(before->in_sight, [](const queue* mask) { return mask; });
     }
     // What wasn't there any more, or not yet.
-    const bool rest_is_his = outermost(state).pause || std::ranges::any_of(known, &known_item::is_painters);
+    const bool rest_is_his = before || std::ranges::any_of(known, &known_item::is_painters);
     for_all_items(doc, [&](const queue* item, bool is_layer) {
         const auto found = std::ranges::find_if(known, [&](const known_item& each) {
             return each.is_layer == is_layer && each.name == name_of(item, is_layer);
         });
-        if (found == known.end() ? rest_is_his : found->is_painters) state.painters_items.insert(item);
+        const bool is_his = found == known.end() ? rest_is_his : found->is_painters;
+        if (is_his) state.painters_items.insert(item);
+        if (!is_his && before) before->items.insert(item);
         if (found == known.end()) return;
-        if (found->is_shared) outermost(state).shared_items.insert(item);
-        if (before && found->is_chosen) before->chosen.push_back(item);
-        if (before && found->is_channel) before->channel = mask_of(item, is_layer);
-        if (before && found->is_in_sight) before->in_sight.insert(mask_of(item, is_layer));
+        if (found->is_shared) whole.shared_items.insert(item);
+        if (before && goes_on_there) {
+            const user_mask* mask = mask_of(item, is_layer);
+            if (found->is_chosen) before->chosen.push_back(item);
+            if (found->is_channel) before->channel = mask;
+            if (found->is_in_sight) before->in_sight.insert(mask);
+        }
         known.erase(found);
     });
 }
@@ -395,13 +404,11 @@ void take_over_from_painter(bool goes_on) {
     global_pbs = std::exchange(held_pbs, nullptr);
     playback_state& whole = outermost(*global_pbs);
     before_pause before = std::move(*whole.pause);
+    whole.pause.reset();
     whole.taken_out.insert(before.taken_out.begin(), before.taken_out.end());
     if (canvas* doc = global_pbs->document; doc && before.steps.contains(doc)) find_again(*doc, before);
     for (canvas* doc : buffers)
         note_painters_work(whole, *doc, before);
-    for (playback_state* state = global_pbs; state; state = state->previous)
-        find_reopened_documents(*state, before);
-    whole.pause.reset();
     if (whole.own) whole.own->TakeBack();
     canvas* doc = global_pbs->document;
     const bool is_as_it_was = doc && before.steps.contains(doc);

@@ -41,7 +41,7 @@ struct known_item {
     bool is_channel, is_in_sight; // it, or its mask
 };
 std::vector<known_item> known_items(playback_state& state, canvas& doc);
-void find_known_items(playback_state& state, canvas& doc, std::vector<known_item> known, before_pause* before);
+void find_known_items(playback_state& state, canvas& doc, std::vector<known_item> known, bool goes_on_there);
 
 void item_was_replaced(const queue* old, const queue* fresh); // null: it is gone
 // The script goes on in what one of its layers was merged into, but what holds work of the painter's stays with him

@@ -257,31 +257,29 @@ void document_was_closed(canvas* doc) {
     }
 }
 
-void find_reopened_documents(playback_state& state, before_pause& before) {
-    std::erase_if(state.closed, [&](const closed_document& closed) {
-        const auto found = std::ranges::find_if(buffers, [&closed](const canvas* doc) {
-            return doc->save_state && doc->getFullPathPOSIX().UTF8() == closed.path;
+void document_was_opened(canvas* doc) {
+    if (!held_pbs || !outermost(*held_pbs).pause) return;
+    for (playback_state* state = held_pbs; state; state = state->previous)
+        std::erase_if(state->closed, [&](const closed_document& closed) {
+            if (doc->getFullPathPOSIX().UTF8() != closed.path) return false;
+            for (const std::string& name : closed.names)
+                state->documents[name] = doc;
+            if (closed.is_mapped) state->mapped.insert(doc);
+            find_known_items(*state, *doc, closed.items, closed.is_missed);
+            if (closed.is_missed) {
+                state->document = doc;
+                state->missing_document.clear();
+            }
+            return true;
         });
-        if (found == buffers.end()) return false;
-        for (const std::string& name : closed.names)
-            state.documents[name] = *found;
-        if (closed.is_mapped) state.mapped.insert(*found);
-        find_known_items(state, **found, closed.items, closed.is_missed ? &before : nullptr);
-        if (closed.is_missed) {
-            state.document = *found;
-            state.missing_document.clear();
-            before.steps[*found]; // it goes on where it was
-            before.selection.reset();
-        }
-        return true;
-    });
 }
 
 void document_was_replaced(canvas* old, canvas* fresh) {
     if (recorded_document == old) recorded_document = fresh;
-    for (playback_state* state : {global_pbs, held_pbs})
-        for (; state; state = state->previous) {
-            find_known_items(*state, *fresh, known_items(*state, *old), nullptr);
+    for (playback_state* playback : {global_pbs, held_pbs})
+        for (playback_state* state = playback; state; state = state->previous) {
+            const bool goes_on_there = state == playback && state->document == old;
+            find_known_items(*state, *fresh, known_items(*state, *old), goes_on_there);
             if (state->pause) state->pause->steps.erase(old);
             if (state->document == old) state->document = fresh;
             if (state->clone_source == old) state->clone_source = fresh;

@@ -68,7 +68,7 @@ bool close_recorded_document(playback_state& state);
 bool revert_recorded_document(playback_state& state);   // likewise
 void document_was_replaced(canvas* old, canvas* fresh); // by the one that its file holds
 void document_was_closed(canvas* doc);
-// The painter may have opened them again.
+void document_was_opened(canvas* doc); // from its file: the script that is held finds it again
 struct closed_document {
     std::string path;
     bool is_missed = false; // the script was to go on in it
@@ -76,4 +76,3 @@ struct closed_document {
     std::vector<std::string> names = {}; // in the recording
     std::vector<known_item> items = {};
 };
-void find_reopened_documents(playback_state& state, before_pause& before);

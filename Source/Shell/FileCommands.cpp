@@ -103,6 +103,7 @@ bool show_read_document(canvas* doc) {
     if (doc->impasto) recompute_all_liquid_ink_layers(); // its relief shows again, even when it was saved hidden
     lay_own_tracing_paper(*doc);
     doc->dirty = changed; // some tools let go of the current layer
+    document_was_opened(doc);
     return true;
 }
 
