@@ -98,18 +98,17 @@ SettingsBeforeTrial settings_as_stored(const BrushDefinition& next) {
     const BrushDefinition stored = open_base_variant_file(CurrentBrushSelection::keys()).value_or(bdef);
     SettingsBeforeTrial own;
     if (is_pattern(bdef) && !is_pattern(stored) && stored.opacity < kThin) own.opacity = to_fixed(stored.opacity);
-    const bool followed = is_ink(stored) ? stored.flow_animator == Animator::Pressure && !next.uses_airbrush_controls()
-                                         : stored.opacity_animator == Animator::Pressure;
-    if (is_ink(bdef) && followed && bdef.flow_animator != Animator::None) own.flow_animator = stored.flow_animator;
+    const bool loses_drops = bdef.uses_airbrush_controls() && !next.uses_airbrush_controls();
+    const bool followed = is_ink(stored) ? stored.flow_animator == Animator::Pressure && loses_drops
+                                         : stored.opacity_animator == Animator::Pressure && is_ink(bdef);
+    if (followed && bdef.flow_animator != Animator::None) own.flow_animator = stored.flow_animator;
     return own;
 }
 
 // Who restores the brush has its own settings back already, and may have changed them since.
 void forget_restored_settings(const BrushDefinition& next) {
-    if (!is_ink(bdef) && !is_pattern(bdef))
-        before_trial.erase(current_brush());
-    else if (!before_trial.contains(current_brush()))
-        before_trial[current_brush()] = settings_as_stored(next);
+    if (!is_ink(bdef) && !is_pattern(bdef)) before_trial.erase(current_brush());
+    if (!before_trial.contains(current_brush())) before_trial[current_brush()] = settings_as_stored(next);
 }
 
 // Also one that had nothing to change.

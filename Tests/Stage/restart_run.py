@@ -101,6 +101,11 @@ control "Set Brush Opacity" is "22%"
 brush "Airbrushes" "Grainy Ink"
 control "Set Dab Type" choose "Round"
 control "Set Expression Opacity" is "By pressure"
+control "Current Brush"
+pick menu "Restore Variant"
+control "Set Dab Type" choose "Line Airbrush"
+control "Set Dab Type" choose "Round"
+control "Set Expression Opacity" is "By pressure"
 """
 # There is room for 33. The next one is refused with a message.
 LAYOUTS = "".join(f'menu "Window" "Palette Layout" "Save Layout…"\ntype "Layout {i}"\nkey return\n' for i in range(1, 35))
