@@ -577,10 +577,9 @@ std::optional<Point> TakeClickIn(const Rect& place, uint32_t since) {
 uint32_t LastPressNumber() { return followed.press; }
 bool IsHandOnKeys() { return queue.isTyped; }
 
-std::optional<Point> FirstPlaceBeyond(int pixels, Point start) {
+std::optional<Point> FindInPress(const std::function<bool(Point place)>& isIt) {
     const auto found = std::ranges::find_if(queue.events, [&](const OwnedEvent& event) {
-        return event->devices && event->devices->press == followed.press &&
-               !AreOnePlace(event->devices->Place(), start, pixels);
+        return event->devices && event->devices->press == followed.press && isIt(event->devices->Place());
     });
     if (found == queue.events.end()) return {};
     return (*found)->devices->Place();

@@ -37,7 +37,7 @@ bool FollowScreenSize();
 
 // The number of the press that was handed out last, among all that the user does.
 uint32_t LastPressNumber();
-// Where the press in hand first was beyond that many pixels from a place; its movements must still wait.
-std::optional<Point> FirstPlaceBeyond(int pixels, Point start);
+// The first such place to which the press in hand went; its movements must still wait.
+std::optional<Point> FindInPress(const std::function<bool(Point place)>& isIt);
 // Whether the last thing that the user did was with a key, not with the pointer.
 bool IsHandOnKeys();

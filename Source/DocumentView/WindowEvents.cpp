@@ -170,18 +170,21 @@ bool comes_over_page(const DocEvent& press) {
     const Rect& view = press.canvas->view_rect;
     const Point local = press.localPoint, start = press.globalPoint;
     const bool on_title = local.v < view.top;
+    // Nothing is dragged by this title. However flat a stroke begins there, it only has to come down to the page.
+    const auto tells = [&](Point place) {
+        return !AreOnePlace(place, start, kReach) && (!on_title || place.v - start.v >= view.top - local.v);
+    };
     std::optional<Point> next;
     const auto decides = [&] {
         const bool held = Button(); // this may read what has come meanwhile
-        next = FirstPlaceBeyond(kReach, start);
+        next = FindInPress(tells);
         return next || !held;
     };
     PumpUntil(decides, {.timeout = on_title ? -1 : kPatience});
-    if (!next) return false;
-    // Along the page it is the window or a thumb that is dragged, by a hand that may stray a little.
+    if (!next || on_title) return next.has_value();
+    // Along the page it is a thumb that is dragged, by a hand that may stray a little.
     const int right = next->h - start.h, down = next->v - start.v;
-    if (on_title) return down > std::abs(right);
-    return local.h >= view.right ? -right > std::abs(down) : -down > std::abs(right);
+    return local.h >= view.right ? -2 * right > std::abs(down) : -2 * down > std::abs(right);
 }
 
 void EDI__mouse_down_event(const DocEvent& e, bool is_stroke) {
