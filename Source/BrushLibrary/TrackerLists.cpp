@@ -17,6 +17,7 @@
 // --- Items
 
 BLTrackerItem BLTrackerItem::ofCurrentBrush() {
+    const ScopedValue clones(bdef.clone_sample, bdef.clone_sample || brush_awaits_source());
     return {.brush_style = CurrentBrushSelection::getCategoryKey(),
             .key = CurrentBrushSelection::getVariantKey(),
             .display_name = CurrentBrushSelection::getVariantDisplayName(),

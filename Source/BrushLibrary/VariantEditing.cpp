@@ -15,6 +15,7 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -114,7 +115,10 @@ bool save_variant(const std::string& variant, bool with_colors, bool ask, bool u
     const int size_before = stored_size(brush);
     if (with_colors) bdef.pen_control_flags |= PenControlFlag::SaveColors;
     if (under_own_name) bdef.substitution_table = bdef.substitution_index = -1;
-    if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return say_file_not_saved(variant);
+    {
+        const ScopedValue clones(bdef.clone_sample, bdef.clone_sample || brush_awaits_source());
+        if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return say_file_not_saved(variant);
+    }
     forget_changes_of(brush);
     if (!store_dab_in_hand(brush) || !save_category_data_file(brush)) say_file_not_saved(variant);
     if (variant == CurrentBrushSelection::getVariantKey()) brush_is_taken();

@@ -56,13 +56,13 @@ BrushDefinition plainest_brush() {
     return brush;
 }
 
-// A brush that ships as one that clones has the colour in hand until there is a picture to clone: nobody has chosen
-// those of the pattern. One that the painter has saved so keeps them.
-bool awaits_picture = false;
+// A brush that clones has the colour in hand until there is a picture to clone: nobody has chosen those of the pattern.
+bool awaits_source = false;
 
-bool ships_cloning() {
-    const auto shipped = bdef.clone_sample ? open_variant_file(CurrentBrushSelection::keys()) : std::nullopt;
-    return shipped && shipped->clone_sample;
+bool await_source() {
+    if (!bdef.clone_sample || variants_as_stored || full_playback || palette_mode_wants_source()) return false;
+    set_clone_sample(false);
+    return awaits_source = true;
 }
 
 void take_brush(const BrushDefinition& brush) {
@@ -70,11 +70,9 @@ void take_brush(const BrushDefinition& brush) {
     bdef = brush;
     build_current_variant(true);
     // Painting from a source picture, every brush takes its colours from there, except in recorded strokes.
-    const bool wants_source = palette_mode_wants_source();
-    if (!variants_as_stored && wants_source) set_clone_sample(true);
-    awaits_picture =
-        !variants_as_stored && !full_playback && !wants_source && !has_picture_to_clone() && ships_cloning();
-    if (awaits_picture) set_clone_sample(false);
+    if (!variants_as_stored && palette_mode_wants_source()) set_clone_sample(true);
+    awaits_source = false;
+    if (!has_picture_to_clone()) await_source();
     UpdateBrushPropBar();
     changed_mask |= ChangedSetting::Brush;
 }
@@ -148,10 +146,15 @@ bool source_colors_chosen() {
 
 } // namespace
 
-void brush_has_chosen_colour() { awaits_picture = false; }
+void brush_has_chosen_colour() { awaits_source = false; }
+bool brush_awaits_source() { return awaits_source; }
 
-void brush_has_picture_to_clone() {
-    if (full_playback || !std::exchange(awaits_picture, false) || bdef.clone_sample) return;
+void brush_has_lost_source() {
+    if (await_source()) rec_short_parameter_change(parameter_clone_sample_check_box, false);
+}
+
+void brush_has_source() {
+    if (full_playback || !std::exchange(awaits_source, false) || bdef.clone_sample) return;
     set_clone_sample(true);
     rec_short_parameter_change(parameter_clone_sample_check_box, true);
 }

@@ -30,10 +30,12 @@ bool select_category(const std::string& category, bool alert);
 bool select_variant(const std::string& category, const std::string& variant, bool alert);
 bool address_variant(const std::string& library, const std::string& category, const std::string& variant, bool alert);
 
-// A brush that clones by itself, but was taken without a picture to clone, goes on with the colours of the one that is
-// chosen now, unless the painter has chosen a colour meanwhile.
-void brush_has_picture_to_clone();
+// A brush that clones, but has only the pattern to clone, has the current colour. It goes on with those of the source
+// that is chosen next, unless the painter has chosen a colour meanwhile.
+void brush_has_source();
+void brush_has_lost_source();
 void brush_has_chosen_colour();
+bool brush_awaits_source(); // it is kept as one that clones
 
 // While this is set, going to a category lists its variants without taking one.
 extern bool keep_current_variant;

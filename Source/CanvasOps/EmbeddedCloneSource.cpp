@@ -1,6 +1,7 @@
 // The clone source that travels with a document: a hidden layer, and a document without a window made from it.
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/Layers/LayerMoveTokens.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
@@ -109,6 +110,7 @@ std::string name_of_painting(const std::string& source, bool has_source, bool ha
 void use_as_source(canvas* source) {
     clone_source = source;
     set_clone_src_cp_to_corners();
+    brush_has_source();
 }
 
 } // namespace

@@ -204,7 +204,7 @@ void change_clone_source(canvas* document) {
     changed_mask |= ChangedSetting::CloneSource;
     impasto_new_clone();
     follow_clone_source();
-    brush_has_picture_to_clone();
+    brush_has_source();
 }
 
 bool has_picture_to_clone() { return clone_source && clone_source != GetCurrentPatternFromLibrary(); }

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/BrushMix.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
+#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientPreviews.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -165,6 +166,7 @@ void set_clone_to_pattern(picture* pattern) {
     pattern->wrap_on = true;
     if (cloned_picture_stays && as_document(clone_source)) return;
     if (std::exchange(clone_tracing, false)) inval_all_buffers();
+    if (!clone_source) brush_has_lost_source(); // nobody has chosen the pattern in its place
     clone_source = pattern;
     changed_mask |= ChangedSetting::CloneSource;
     clone_movie = false;

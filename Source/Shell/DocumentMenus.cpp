@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/CanvasOps/ClipboardCommands.h"
 #include "Source/CanvasOps/SystemClipboard.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -165,6 +166,7 @@ void set_clone_source(canvas* document) {
 void choose_clone_source(int16_t item) {
     if (picture* pattern = GetCurrentPatternFromLibrary(); item == 1 && pattern) {
         set_clone_to_pattern(pattern);
+        brush_has_source();
         rec_library_item(LibraryKind::Patterns); // a script takes up its source by choosing it again
     }
     if (item >= 2 && static_cast<size_t>(item - 2) < windows_on_menu.size())
