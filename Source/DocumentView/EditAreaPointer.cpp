@@ -35,8 +35,6 @@ uint32_t press_on_picture = 0; // the number of the last one
 
 } // namespace
 
-uint32_t last_press_on_picture() { return press_on_picture; }
-
 bool counts_in_press(const TouchedInPress& touched) {
     constexpr uint32_t kMoment = 30; // ticks
     const bool is_key = touched.key.what != nullEvent;

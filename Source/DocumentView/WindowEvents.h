@@ -25,7 +25,6 @@ void end_tool_of_space_key();
 
 void edit_key(const KeyEvent& key);
 bool takes_back_a_step(const KeyEvent& key);
-uint32_t last_press_on_picture(); // its number, as of LastPressNumber
 // The one rule for keys that the hand touches while it holds a button.
 bool counts_in_press(const TouchedInPress& touched);
 // What the arrow keys move: control points, layers or selection paths, by 16.16 picture pixels; ten times as far when

@@ -395,25 +395,25 @@ OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
     return noErr;
 }
 
-constexpr double kRest = 0.5;
+constexpr double kLook = 0.1;
 EventLoopTimerRef refusal = nullptr;
-uint32_t press_before_refusal = 0;
 
-// It waits until the hand rests, or the rest of the word would be typed into the message. Who has gone on to paint by
-// then has done with the text, and would only wonder.
+// It waits until the hand rests, or the rest of the word would be typed into the message; but only as long as the text
+// is in hand: who paints by then would wonder.
 void tell_of_refused_letter(EventLoopTimerRef timer, void*) {
-    const bool rests = !Button() && TickCount() - LastInputTicks() >= kRest * 60;
-    const bool has_gone_on = last_press_on_picture() > press_before_refusal && !is_typing();
-    if (!rests && !has_gone_on) return void(SetEventLoopTimerNextFireTime(timer, kRest));
-    if (!has_gone_on) stop_alert(kLetterNotKept);
+    constexpr uint32_t kRest = 30; // ticks
+    const bool types =
+        IsHandOnKeys() || is_typing() || is_typing_in_palette() || GetDialogFromWindow(FrontNonFloatingWindow());
+    const bool rests = !Button() && (!types || TickCount() - LastInputTicks() >= kRest);
+    if (!rests) return void(SetEventLoopTimerNextFireTime(timer, kLook));
+    stop_alert(kLetterNotKept);
     RemoveEventLoopTimer(std::exchange(refusal, nullptr));
 }
 
 // Letters that a text or a name can't hold.
 void refuse_letters(bool pasted) {
     if (pasted) return void(note_alert(kLettersReplaced));
-    press_before_refusal = LastPressNumber();
-    if (!refusal) InstallEventLoopTimer(GetMainEventLoop(), kRest, 0, tell_of_refused_letter, nullptr, &refusal);
+    if (!refusal) InstallEventLoopTimer(GetMainEventLoop(), kLook, 0, tell_of_refused_letter, nullptr, &refusal);
 }
 
 // The documents keep the order in which they lay, whichever of them was clicked.
