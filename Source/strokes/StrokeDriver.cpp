@@ -111,7 +111,8 @@ void hand_over(EngineEntry entry, BrushSavePnt p) {
                         .color = stroke_color,
                         .direc = &stroke_direc,
                         .playback = stroke_playback,
-                        .replaying = replaying_stroke};
+                        .replaying = replaying_stroke,
+                        .faint_erasers = plays_script_before(kFirmErasers)};
     StructuredCloneParams nozzle = CurrentNozzle();
     entry(&p, params, nozzle, stroke_modifiers & optionKey);
 }

@@ -34,6 +34,15 @@ float pressed_grain() {
     return brush().grain * std::sqrt(kBroad / std::clamp(radius, 1.0f, kBroad));
 }
 
+// Where an eraser's opacity is that of a whole stroke, rubbing to and fro takes no more. So a hand that presses as in
+// drawing takes in one go what many dabs would, and leaves no ghost.
+Fixed pressed_opacity(BrushTrackingState* ts) {
+    const Fixed pressed = opacity_fraction(ts);
+    if (running.faint_erasers || !brush().is_eraser() || !keeps_edge(brush())) return pressed;
+    const int dabs = has_smooth_edge(brush()) ? 12 : 4; // a soft edge is three times as firm by itself
+    return to_fixed(1 - std::pow(1 - pressed / 65536.0, dabs));
+}
+
 void set_dab_strength(Fixed grain, Fixed opacity, Fixed depth) {
     set_brush_state_grain(share_of(pressed_grain(), grain), *glbUmbrane.cur_radius);
     // More than all the paint there is would push colours past the paint.
@@ -242,7 +251,7 @@ void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneP
     } else if (!modify_dab(&position, ts)) {
         return;
     }
-    set_dab_strength(grain_fraction(ts), opacity_fraction(ts), depth_fraction(ts));
+    set_dab_strength(grain_fraction(ts), pressed_opacity(ts), depth_fraction(ts));
 
     if (lays_items) {
         HoseItem item{.values = {}, .hose = hose};

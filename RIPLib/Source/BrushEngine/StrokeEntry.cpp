@@ -337,6 +337,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     *params.direc = kNoDirection;
     running.direction = 100;
     running.pressure = p->pressure;
+    running.faint_erasers = params.faint_erasers;
     running.rounding =
         first_rounding(to_document({.v = static_cast<int16_t>(p->y >> 16), .h = static_cast<int16_t>(p->x >> 16)}));
     set_stroke_state();

@@ -25,6 +25,7 @@ struct StrokeParams {
     bool playback = false;            // with an offset
     bool replaying = false;           // a recorded stroke
     bool stroking_selections = false; // no undo step is opened
+    bool faint_erasers = false;       // as older scripts know them
 };
 
 Point nearest_pixel(const BrushSavePnt&);

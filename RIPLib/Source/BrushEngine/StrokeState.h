@@ -29,6 +29,7 @@ struct RunningStroke {
     uint32_t rounding = 0;  // of what lies between two colours: each dab rounds another way, and they even out
     float resaturation = 1; // as far as it has run out
     double length = 0;      // over which it runs out
+    bool faint_erasers = false;
     StrokeCover cover;
     StrokeEdge edge;
     PlaceValues<Selected> selected; // of the document
