@@ -25,6 +25,7 @@ namespace {
 
 constexpr int kFirstWidth = 1440, kFirstHeight = 900;
 constexpr int kLeastWidth = 784, kLeastHeight = 510; // the longest tool bar and the highest dialog have room
+constexpr QSize kFrame(16, 40);                      // that a desktop puts around a window
 constexpr int kKernelToServerCodes = 8;              // display servers count keys from there
 constexpr int kRest = 500;                           // milliseconds after which a still finger presses
 
@@ -54,10 +55,12 @@ uint8_t ModifierOfKey(int key) {
     }
 }
 
+QSize ScreenSpace() { return QGuiApplication::primaryScreen()->availableSize(); }
+
 // How the user left the program's window, in a file of its own: "1440 900", and " maximised" behind it. Then the size
 // is the one that it had before, and takes again.
 struct WindowState {
-    int width = kFirstWidth, height = kFirstHeight;
+    int width = 0, height = 0;
     bool isMaximised = false;
 
     static std::filesystem::path File() {
@@ -67,12 +70,12 @@ struct WindowState {
         return base / "umbrane" / "window";
     }
     static WindowState Read() {
-        WindowState state;
         std::ifstream file(File());
         std::string word;
         int width = 0, height = 0;
-        if (!(file >> width >> height) || width < kLeastWidth || height < kLeastHeight) return state;
-        return {width, height, file >> word && word == "maximised"};
+        if (file >> width >> height) return {width, height, file >> word && word == "maximised"};
+        const QSize first = QSize(kFirstWidth, kFirstHeight).boundedTo(ScreenSpace());
+        return {first.width(), first.height()};
     }
     void Write() const {
         std::error_code error;
@@ -104,10 +107,15 @@ QIcon ProgramIcon() {
     return picture;
 }
 
+// The user has stretched such a window over several.
+bool IsLargerThanAnyScreen(const QSize& size) {
+    return std::ranges::none_of(QGuiApplication::screens(),
+                                [&](const QScreen* screen) { return size.boundedTo(screen->size()) == size; });
+}
+
 // A frame around a window as large as the screen would push its lower edge out.
 bool FillsScreen(const QSize& size) {
-    constexpr int kTitleBar = 40;
-    return size.height() + kTitleBar > QGuiApplication::primaryScreen()->availableSize().height();
+    return !IsLargerThanAnyScreen(size) && size.height() + kFrame.height() > ScreenSpace().height();
 }
 
 bool HasPictures(const QMimeData& data) {
@@ -134,13 +142,16 @@ DesktopWindow::DesktopWindow() : store(this), dropped(QDir::tempPath() + kDroppe
     setSurfaceType(QSurface::RasterSurface);
     setTitle("Umbrane");
     setIcon(ProgramIcon());
-    setMinimumSize({kLeastWidth, kLeastHeight});
-    const QSize space = QGuiApplication::primaryScreen()->availableSize();
+    const QSize space = ScreenSpace();
+    setMinimumSize(QSize(kLeastWidth, kLeastHeight).boundedTo(space - kFrame));
     const WindowState last = WindowState::Read();
-    ownSize = QSize(last.width, last.height).boundedTo(space);
+    const QRect all = QGuiApplication::primaryScreen()->availableVirtualGeometry();
+    ownSize = QSize(last.width, last.height).expandedTo(minimumSize());
+    ownSize = ownSize.boundedTo(IsLargerThanAnyScreen(ownSize) ? all.size() : space);
     const bool fillsScreen = FillsScreen(ownSize);
     if (fillsScreen) ownSize = ownSize.boundedTo(space * 0.9); // with its frame and the desktop's bars
     resize(ownSize);
+    if (IsLargerThanAnyScreen(ownSize)) setFramePosition(all.topLeft());
     if (last.isMaximised || fillsScreen) setWindowStates(Qt::WindowMaximized);
     store.resize(size());
     fingerRests.setSingleShot(true); // the library is silent about a finger that lies still

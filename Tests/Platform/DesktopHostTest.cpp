@@ -21,6 +21,7 @@
 #include <QWindow>
 
 #include <array>
+#include <fstream>
 #include <sstream>
 
 namespace {
@@ -550,6 +551,34 @@ TEST_F(DesktopHostTest, AWindowThatIsTooSmallShowsAllOfThePicture) {
     const QImage shown = Shown();
     EXPECT_EQ(shown.pixel(391, 299), 0xFFCC9966);
     EXPECT_EQ(shown.pixel(290, 190), 0xFF336699);
+}
+
+// The screens as the desktop library's stand-in reads them, and the window that was left last.
+TEST(DesktopWindowTest, ItFitsTheScreensAndStaysStretchedOverTwo) {
+    const TemporaryFolder folder;
+    const auto window = std::filesystem::path(std::getenv("XDG_STATE_HOME")) / "umbrane" / "window";
+    std::filesystem::create_directories(window.parent_path());
+    const std::string small = R"({"x": 0, "y": 0, "width": 683, "height": 384})"; // 1366 x 768 at 200 %
+    const std::string large = R"({"x": 0, "y": 0, "width": 1600, "height": 1080})";
+    const std::string two = large + R"(, {"name": "2", "x": 1600, "y": 0, "width": 1600, "height": 1080})";
+    const struct {
+        std::string screens, kept;
+        QSize size;
+    } cases[] = {
+        {small, "", {679, 380}}, {large, "1500 900", {1500, 900}}, {large, "3190 1040", {1600, 1040}},
+        {two, "", {1440, 900}},  {two, "3190 1040", {3190, 1040}},
+    };
+    for (const auto& [screens, kept, size] : cases) {
+        std::ofstream(folder.path + "/screens") << R"({"screens": [)" << screens << "]}";
+        std::ofstream(window) << kept;
+        setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + folder.path + "/screens").c_str(), 1);
+        int argc = 1;
+        char name[] = "test", *argv[] = {name, nullptr};
+        const std::unique_ptr<Host> host = MakeDesktopHost(argc, argv, {});
+        ASSERT_TRUE(host);
+        EXPECT_EQ(QGuiApplication::topLevelWindows().front()->size(), size) << screens << kept;
+    }
+    std::filesystem::remove(window);
 }
 
 TEST_F(DesktopHostTest, WhatAnInputMethodComposesIsSeen) {
