@@ -6,6 +6,7 @@
 #include "Platform/Host/PenPointer.h"
 
 #include <QClipboard>
+#include <QCursor>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusVariant>
@@ -242,6 +243,16 @@ public:
     HostRect ScreenSize() override {
         const QSize size = window_->PictureSize();
         return {0, 0, size.width(), size.height()};
+    }
+
+    std::optional<HostRect> PartWithPointer() override {
+        const QScreen* monitor = QGuiApplication::screenAt(QCursor::pos());
+        if (!monitor || IsOnWayland()) return {}; // there windows don't know their places
+        const QRect whole(QPoint(), window_->size());
+        const QRect part = QRect(window_->mapFromGlobal(monitor->geometry().topLeft()), monitor->size()) & whole;
+        if (part == whole) return {};
+        const auto shown = [this](int place) { return static_cast<int>(place / window_->Reduction()); };
+        return HostRect{shown(part.left()), shown(part.top()), shown(part.right() + 1), shown(part.bottom() + 1)};
     }
 
     void Show(const uint32_t* pixels, int stride, std::span<const HostRect> changed) override {

@@ -84,6 +84,8 @@ public:
     virtual bool Gone() { return false; }
 
     virtual HostRect ScreenSize() = 0;
+    // The part of it on the monitor with the pointer, where the window reaches over several.
+    virtual std::optional<HostRect> PartWithPointer() { return {}; }
     // The pixels stay the caller's; rows are `stride` pixels apart, each 0xRRGGBB.
     virtual void Show(const uint32_t* pixels, int stride, std::span<const HostRect> changed) = 0;
     virtual void SetTitle(const std::string& title) = 0;

@@ -19,7 +19,13 @@ std::optional<HostInput> MemoryHost::Next(double seconds) {
     inputs.pop_front();
     if (input.time == 0) input.time = now;
     now = std::max(now, input.time);
+    if (input.kind == HostInput::Kind::pointerMove) pointer = input.x;
     return input;
+}
+
+std::optional<HostRect> MemoryHost::PartWithPointer() {
+    if (!meeting) return {};
+    return pointer < meeting ? HostRect{0, 0, meeting, height} : HostRect{meeting, 0, width, height};
 }
 
 void MemoryHost::Resize(int newWidth, int newHeight) {

@@ -26,6 +26,8 @@ public:
     const HostCursor& Cursor() const { return cursor; }
     const std::string& Title() const { return title; }
     void SetDark(bool on) { dark = on; }
+    // The window lies over two monitors, which meet in this column; 0: over one.
+    void SetMonitorsMeet(int column) { meeting = column; }
     int Beeps() const { return beeps; }
     // Plugs in a camera that always sees this.
     void SetCamera(CameraFrame frame) { sight = std::move(frame); }
@@ -36,6 +38,7 @@ public:
     std::optional<HostInput> Next(double seconds) override;
     bool Gone() override { return gone && inputs.empty(); }
     HostRect ScreenSize() override { return {0, 0, width, height}; }
+    std::optional<HostRect> PartWithPointer() override;
     void Show(const uint32_t* pixels, int stride, std::span<const HostRect> changed) override;
     void SetTitle(const std::string& text) override { title = text; }
     void SetCursor(const HostCursor& picture) override { cursor = picture; }
@@ -56,6 +59,8 @@ private:
     int64_t UnixTime() override;
 
     int width, height;
+    int meeting = 0;
+    double pointer = 0; // its column
     double now = 1;
     bool gone = false;
     std::deque<HostInput> inputs;

@@ -512,7 +512,23 @@ OSStatus GetAvailableWindowPositioningBounds(GDHandle, Rect* bounds) {
 
 // --- Order and visibility
 
+// A dialog that would lie across two monitors moves to the middle of that with the pointer: a pen may reach no other.
+static void KeepOnMonitor(WindowRef dialog) {
+    const auto monitor = CurrentHost().PartWithPointer();
+    if (!monitor) return;
+    const auto [left, top, right, bottom] = *monitor;
+    const Rect frame = StructureOf(*dialog);
+    if (frame.right <= left || frame.left >= right || frame.bottom <= top || frame.top >= bottom) return;
+    const auto into = [](int near, int far, int least, int most) {
+        const bool isInside = near >= least && far <= most, hasRoom = far - near <= most - least;
+        return isInside || !hasRoom ? 0 : (least + most - near - far) / 2;
+    };
+    MoveWindow(dialog, static_cast<int16_t>(dialog->content.left + into(frame.left, frame.right, left, right)),
+               static_cast<int16_t>(dialog->content.top + into(frame.top, frame.bottom, top, bottom)), false);
+}
+
 void ShowWindow(WindowRef window) {
+    if (window->IsDialog() && !window->visible) KeepOnMonitor(window);
     const bool isDocument = window->windowClass == kDocumentWindowClass;
     if ((isDocument || window->IsDialog()) && !window->visible) window->shownAfter = LastInputNumber();
     SetShown(*window, true);

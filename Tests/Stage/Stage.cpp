@@ -367,15 +367,24 @@ struct StageVerbs {
     // The user comes back from the desktop's settings.
     static void Look(Stage& stage, StageWords& words) {
         stage.host_->SetDark(words.Take("dark") || !words.Take("light"));
-        for (const HostInput::Kind kind : {HostInput::Kind::deactivate, HostInput::Kind::activate}) {
-            HostInput input;
-            input.kind = kind;
-            stage.Play(input);
-        }
+        Tell(stage, HostInput::Kind::deactivate);
+        Tell(stage, HostInput::Kind::activate);
+    }
+    static void Tell(Stage& stage, HostInput::Kind kind) {
+        HostInput input;
+        input.kind = kind;
+        stage.Play(input);
     }
 
+    static void Gap(Stage& stage, StageWords& words) { stage.host_->SetMonitorsMeet(static_cast<int>(words.Number())); }
+
     static void Open(Stage& stage, StageWords& words) { HandOver(stage, words, HostInput::Kind::filesOpened); }
-    static void Drop(Stage& stage, StageWords& words) { HandOver(stage, words, HostInput::Kind::filesDropped); }
+    // From another program's window, which is in front until the button is let go.
+    static void Drop(Stage& stage, StageWords& words) {
+        Tell(stage, HostInput::Kind::deactivate);
+        HandOver(stage, words, HostInput::Kind::filesDropped);
+        Tell(stage, HostInput::Kind::activate);
+    }
     static void HandOver(Stage& stage, StageWords& words, HostInput::Kind kind) {
         HostInput input;
         input.kind = kind;
@@ -482,7 +491,7 @@ constexpr NamedVerb verbs[] = {
     {"picture", StageVerbs::Picture}, {"remember", StageVerbs::Remember}, {"expect", StageVerbs::Expect},
     {"look", StageVerbs::Look},       {"quit", StageVerbs::Quit},         {"tolerant", StageVerbs::Tolerate},
     {"late", StageVerbs::Late},       {"press", StageVerbs::Press},       {"go", StageVerbs::Go},
-    {"release", StageVerbs::Release}, {"hand", StageVerbs::Hand},
+    {"release", StageVerbs::Release}, {"hand", StageVerbs::Hand},         {"gap", StageVerbs::Gap},
 };
 
 } // namespace
