@@ -418,6 +418,7 @@ void refuse_letters(bool pasted) {
 
 // The documents keep the order in which they lay, whichever of them was clicked.
 OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
+    active_layer = true; // a dialog that is open keeps the news from the main loop
     apply_window_background();
     for (const UmbrEditArea* area : windows_on_menu)
         if (area) BringToFront(area->GetWindow());
