@@ -371,13 +371,22 @@ bool EndsDialogs(const EventRecord& key) {
     return character == kReturnCharacter || character == kEnterCharacter || character == kEscapeCharacter;
 }
 
+// After something that was done in a press; below 0 while that lasts.
+int32_t TicksToRelease(CarbonEvent& event) {
+    const auto ticksTo = [&](uint32_t release) { return static_cast<int32_t>(release - TicksOfEvent(&event)); };
+    if (const int32_t ticks = ticksTo(followed.released); ticks >= 0) return ticks;
+    const auto waiting = std::ranges::find_if(
+        queue.events, [](const OwnedEvent& other) { return IsButtonEvent(*other, kEventMouseUp); });
+    return waiting == queue.events.end() ? -1 : ticksTo(TicksOfEvent(waiting->get()));
+}
+
 // Whether a key or the wheel was touched by the hand that holds a button, and means nothing.
 bool IsTouchedByChance(CarbonEvent& event) {
     if (!event.devices || event.devices->press == 0) return false;
     const bool isWheel = event.eventClass == kEventClassMouse && event.kind == kEventMouseWheelMoved;
     const bool isForeign = event.eventClass == kEventClassApplication && event.kind == kEventForeignLetter;
     if (!isWheel && !isForeign && !(ClassicMaskOf(event) & (keyDownMask | autoKeyMask))) return false;
-    TouchedInPress touched{{}, event.devices->press, event.devices->drags, followed.released - TicksOfEvent(&event)};
+    TouchedInPress touched{{}, event.devices->press, event.devices->drags, TicksToRelease(event)};
     if (isForeign) touched.key.what = keyDown;
     if (!isWheel && !isForeign) ConvertEventRefToEventRecord(&event, &touched.key);
     const WindowRef front = FrontNonFloatingWindow();

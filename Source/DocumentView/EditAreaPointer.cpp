@@ -36,13 +36,15 @@ uint32_t press_on_picture = 0; // the number of the last one
 } // namespace
 
 bool counts_in_press(const TouchedInPress& touched) {
-    constexpr uint32_t kMoment = 30; // ticks
+    constexpr int32_t kMoment = 30; // ticks
     const bool is_key = touched.key.what != nullEvent;
     // The hand selects text, and types before the button is up.
     if (is_key && (is_typing() || is_typing_in_palette())) return true;
     const bool undoes = is_key && takes_back_a_step(KeyEvent(touched.key));
-    // There a tool is at work. Only who takes a stroke back may be a little faster than the hand that lifts the pen.
-    if (touched.press == press_on_picture) return undoes && touched.beforeRelease <= kMoment;
+    // There a tool was at work until the release. Only who takes a stroke back may be a little faster than the hand
+    // that lifts the pen. While that lasts keys come only when Escape has stopped the tool.
+    if (touched.press == press_on_picture && touched.beforeRelease >= 0)
+        return undoes && touched.beforeRelease <= kMoment;
     return !touched.inDrag || !is_key || undoes || touched.key.modifiers & cmdKey;
 }
 
