@@ -85,6 +85,11 @@ void leave_to_painter(playback_state& state, canvas& doc, bool layers, bool chan
     });
 }
 
+void note_earlier_items(playback_state& whole) {
+    for (canvas* doc : buffers)
+        for_all_items(*doc, [&](const queue* item, bool) { whole.earlier_items.insert(item); });
+}
+
 std::vector<known_item> known_items(playback_state& state, canvas& doc) {
     const playback_state& whole = outermost(state);
     const before_pause* before = whole.pause ? &*whole.pause : nullptr;
@@ -146,6 +151,7 @@ void item_was_replaced(const queue* old, const queue* fresh) {
     for (playback_state* state : {global_pbs, held_pbs})
         for (; state; state = state->previous) {
             follow(state->painters_items);
+            follow(state->earlier_items);
             follow(state->shared_items);
             follow_steps(state->taken_out);
             if (!state->pause) continue;
@@ -175,10 +181,9 @@ void items_were_merged(const std::vector<cruiser*>& items, const queue* merged) 
         }
         // What he merges is the script's work alone only where it has made all of that.
         const auto is_his = [&](const cruiser* item) {
-            const undo_stack_entry* made = whole.pause ? step_that_brought(item) : nullptr;
             return item->kind != CruiserKind::Group &&
                    (innermost->painters_items.contains(item) ||
-                    (whole.pause && !(made && whole.own_steps.contains(made->stamp))));
+                    (whole.pause && (whole.earlier_items.contains(item) || !whole.pause->items.contains(item))));
         };
         if (std::ranges::any_of(items, is_his)) whole.shared_items.insert(merged);
     }

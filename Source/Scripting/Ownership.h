@@ -33,6 +33,7 @@ std::vector<cruiser*> items_in_script(queue& list);
 std::vector<cruiser*> items_beside(canvas* doc, cruiser* item);
 
 void leave_to_painter(playback_state& state, canvas& doc, bool layers, bool channels); // those that it has now
+void note_earlier_items(playback_state& whole);                                        // that are there as it begins
 // What is known of a picture's items, and the same for that picture as its file holds it, where the script may go on.
 struct known_item {
     bool is_layer;

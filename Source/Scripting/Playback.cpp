@@ -226,7 +226,10 @@ bool playback_init(int16_t id, int16_t kind) {
     state->previous = global_pbs;
     state->frame_tick = TickCount();
     state->clone_source = as_document(clone_source);
-    if (!state->previous) state->own.emplace();
+    if (!state->previous) {
+        state->own.emplace();
+        note_earlier_items(*state);
+    }
     global_pbs = state.release();
     aborted = false;
     full_playback = true;

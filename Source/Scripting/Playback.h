@@ -45,6 +45,7 @@ struct playback_state {
     // Of the items that came along, by their digests.
     std::map<std::vector<uint8_t>, std::vector<uint8_t>> carried_records;
     std::set<const canvas*> own_documents; // opened or made by it
+    std::set<const queue*> earlier_items;  // than the script, whether or not they count
     std::set<const queue*> shared_items;   // layers that hold work of the painter's, too
     std::set<uint32_t> own_steps;          // of undo, by their stamps
     std::map<const canvas*, std::set<uint32_t>> undone_by_painter;
