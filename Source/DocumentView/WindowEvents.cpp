@@ -21,6 +21,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Display/BandPainter.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -30,6 +31,7 @@
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/WindowControls.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -129,6 +131,9 @@ bool edit_null_active() { return droppering || frisket_adjusting || Tool().IsAct
 void abandon_press() {
     droppering = frisket_adjusting = false;
     Tool().AbortAction();
+    if (drag_delta_x == 0 && drag_delta_y == 0) return;
+    drag_delta_x = drag_delta_y = 0; // layers are seen where they lie again
+    inval_all_buffers();
 }
 
 void end_tool_of_space_key() {
