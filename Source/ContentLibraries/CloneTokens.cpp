@@ -66,6 +66,8 @@ auto keep_value(T& value) {
     return [place = &value, value] { std::memcpy(place, &value, sizeof value); };
 }
 
+const canvas* marked_page = nullptr; // where the source was placed last; it may be closed
+
 void rec_clone_src_add(Point p) { rec_fields(token_clone_src_add, kPoint, &p); }
 
 // Unlike handle_check_box: the texts of scripts have 0 and 1 here, not "unchecked" and "checked".
@@ -82,6 +84,7 @@ bool handle_option(int16_t parameter, int16_t label, void (*toggle)(bool), int16
 bool stamp_in_hand() { return Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::RubberStamp; }
 
 void place_clone_source_point(canvas* doc, Point p) {
+    marked_page = doc;
     change_points([doc, p] {
         // Nobody has said yet where several points lead: to the picture's corners, from where they can be dragged.
         if (clone_max > 1 && !stamp_in_hand() &&
@@ -133,7 +136,7 @@ std::function<void()> keep_clone_points() {
 
 void move_clone_points(const canvas& doc, const place_map& map) {
     // Nobody knows in which picture a cloner has begun to paint.
-    if (stamp_in_hand() ? &doc != canvas::main_buffer : &doc != clone_source || !clone_awaiting) return;
+    if (stamp_in_hand() ? &doc != marked_page : &doc != clone_source || !clone_awaiting) return;
     const auto move = [&map](double(&exact)[2], int16_t& h, int16_t& v) {
         const Place to = map({exact[0] + 0.5, exact[1] + 0.5});
         exact[0] = to.x - 0.5, exact[1] = to.y - 0.5;
