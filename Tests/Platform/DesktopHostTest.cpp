@@ -576,7 +576,9 @@ TEST(DesktopWindowTest, ItFitsTheScreensAndStaysStretchedOverTwo) {
         char name[] = "test", *argv[] = {name, nullptr};
         const std::unique_ptr<Host> host = MakeDesktopHost(argc, argv, {});
         ASSERT_TRUE(host);
-        EXPECT_EQ(QGuiApplication::topLevelWindows().front()->size(), size) << screens << kept;
+        const QWindow& shown = *QGuiApplication::topLevelWindows().front();
+        EXPECT_EQ(shown.size(), size) << screens << kept;
+        EXPECT_EQ(shown.minimumSize().boundedTo(size), shown.minimumSize()) << "desktops would make it larger";
     }
     std::filesystem::remove(window);
 }
