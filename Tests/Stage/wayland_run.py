@@ -28,6 +28,7 @@ def main():
         programs = [desktop]
         try:
             wait_for(lambda: os.path.exists(f"{folder}/desk"), "the desktop is there")
+            wait_for(lambda: display.pixel(800, 10) != (0, 0, 0), "its panel is there")
             os.makedirs(f"{folder}/.local/state/umbrane")
             with open(f"{folder}/.local/state/umbrane/window", "w") as state:
                 state.write("1440 900 maximised\n")  # or the desktop puts the window anywhere
@@ -75,7 +76,9 @@ def work(screen, environment, folder):
     with open(picture, "rb") as file:
         subprocess.run(["wl-copy", "--type", "image/png"], stdin=file, env=environment, check=True,
                        stderr=subprocess.DEVNULL)
-    screen.user("mousemove", 800, 46, "click", 1)  # on its title: the desktop takes its time to give the keys back
+    # On its title: the desktop takes its time to give the keys back. It follows the pointer from where it takes it to be,
+    # which isn't always right at first: in the corner both agree.
+    screen.user("mousemove", 0, 0, "mousemove", 800, 46, "click", 1)
     shortcut("v")
     wait_for(lambda: is_page(RED), "what another program copied is pasted")
 
