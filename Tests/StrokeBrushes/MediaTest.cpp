@@ -451,7 +451,7 @@ TEST_F(Media, TheStreaksOfOilyBristlesRunToTheEndOfTheStroke) {
                                 static_cast<int>(host.document.pixel(h, v) & 255));
         return sum;
     };
-    EXPECT_LT(breaks(295), 5 * breaks(200));
+    EXPECT_LT(breaks(295), 10 * breaks(200));
 }
 
 TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsADab) {

@@ -19,19 +19,21 @@ DepthMix::DepthMix() : depth_(pBSR->depth_8), sign_(pBSR->z_drawing_mask & Depth
     if (bristles && pBSR->smoothing > 0) smoothing_ = pBSR->smoothing_8;
 }
 
-uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount, uint32_t chance) {
+uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount, LeftOver& left_over) {
     if (override_depth) return DepthMix()(fresh, old, amount);
-    if (pBSR->alter_transparency) return mix_into_layer(fresh, old, amount, chance);
+    if (pBSR->alter_transparency) return mix_into_layer(fresh, old, amount, left_over);
     Fixed weight = amount;
     if (pBSR->mask_mode != MaskMode::Unmasked) {
         const auto mask = static_cast<Fixed>(SelectedShare()(old));
         weight = (mask * amount + (mask * amount >> 8)) >> 8;
     }
-    return (old & 0xFF000000) | toward_color(old, fresh, weight, chance);
+    return toward_color(old, fresh, weight, left_over);
 }
 
-uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount, uint32_t chance) {
-    return static_cast<uint8_t>(toward(old, fresh, amount, chance));
+uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount, uint8_t& left_over) {
+    const int32_t way = (fresh - old) * amount + (left_over << 8);
+    left_over = static_cast<uint8_t>(way >> 8);
+    return static_cast<uint8_t>(old + (way >> 16));
 }
 
 uint32_t GradientLookup(float place) {

@@ -168,7 +168,8 @@ private:
         const auto opacity = [this](uint32_t pixel) { return static_cast<Fixed>((pixel >> 24) ^ clear_); };
         const Fixed fresh = opacity(moved), old = opacity(there);
         if (fresh >= old) return moved;
-        return toward_color(there, moved, std::max(4 * fresh - 3 * old, 0) * kFixedOne / old);
+        LeftOver half = 0x808080; // to the nearest value
+        return toward_color(there, moved, std::max(4 * fresh - 3 * old, 0) * kFixedOne / old, half);
     }
     uint32_t tinted(uint32_t pixel, uint32_t weight, uint32_t c) const {
         const uint32_t tint = grainy_ ? weight * state_.opacity_k258 >> 8 : c * state_.opacity_k257;

@@ -128,6 +128,7 @@ void forget_places() {
     running.cover = {};
     running.edge = {};
     running.selected = {};
+    running.left_over = {};
     running.first_dab.reset();
     running.last_dab.reset();
 }

@@ -2,12 +2,15 @@
 #pragma once
 
 #include "Platform/Basics/FixMath.h"
+#include "RIPLib/Source/BrushEngine/BrushMix.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/StrokeCover.h"
 #include "RIPLib/Source/BrushEngine/StrokeEdge.h"
 
 #include <array>
 #include <optional>
+#include <unordered_map>
+#include <vector>
 
 // Sets what stays the same in the brush state for a whole stroke: masks, depth drawing, paper, clone flags.
 void set_stroke_state();
@@ -33,6 +36,10 @@ struct RunningStroke {
     StrokeCover cover;
     StrokeEdge edge;
     PlaceValues<Selected> selected; // of the document
+    struct {
+        uint32_t luck = 0; // of the whole stroke: wherever the tiles begin, it paints the same
+        std::unordered_map<uint32_t, std::vector<LeftOver>> tiles;
+    } left_over;
     // Maps directions on the picture into the dab's own space: of the brush, or of the last pen when it has several
     // angles.
     std::array<Fixed, 4> backwards = {kFixedOne, 0, 0, kFixedOne};

@@ -7,6 +7,7 @@
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeEdge.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
@@ -83,6 +84,27 @@ PaintTarget::PaintTarget(picture* target, canvas* document)
     } else if (!pBSR->alter_transparency && pBSR->mask_mode == MaskMode::Unmasked) {
         kind_ = PaintedTile::Opaque;
     }
+}
+
+// At first it is spread evenly over the page, and the same in all channels.
+LeftOver* PaintTarget::LeftOverAt(int left, int top) const {
+    auto& [luck_of_stroke, tiles] = running.left_over;
+    if (tiles.empty()) luck_of_stroke = luck_ << 16;
+    std::vector<LeftOver>& cells = tiles[static_cast<uint32_t>(top) << 16 | static_cast<uint16_t>(left)];
+    if (!cells.empty()) return cells.data();
+    cells.resize(kTileSide * kTileSide);
+    const auto at = [luck = luck_of_stroke](int x, int y) { return (number_of_place(x, y) + luck) >> 24; };
+    const auto fill = [&](int values, auto of_cell) { // so many in a cell
+        LeftOver* next = cells.data();
+        for (int y = top; y < top + kTileSide; ++y)
+            for (int i = 0; i < kTileSide; ++i)
+                *next++ = of_cell(left + values * i, y);
+    };
+    if (kind_ == PaintedTile::Mask)
+        fill(4, [=](int x, int y) { return at(x + 3, y) << 24 | at(x + 2, y) << 16 | at(x + 1, y) << 8 | at(x, y); });
+    else
+        fill(1, [=](int x, int y) { return at(x, y) * 0x01010101; });
+    return cells.data();
 }
 
 SelectionBelow::SelectionBelow(picture* target, canvas* document) {

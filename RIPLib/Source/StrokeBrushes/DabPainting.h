@@ -97,31 +97,30 @@ struct PaintedTile {
     Kind kind;
     uint32_t *cells, *water;
     int left, top;
-    uint32_t luck; // of the dab or line
+    uint32_t luck; // of the dab
     float water_share = 1;
     uint8_t* paint_left = nullptr; // where lights were lifted from running water: of the tile's first pixel
     int layer_width = 0;
+    LeftOver* left_over = nullptr; // of each cell; only where the tile changes
 
     bool is_mask() const { return kind >= MaskInPixels; }
     uint32_t Get(int x, int y) const { return is_mask() ? mask_value(x, y) : cells[index(x, y)]; }
     // 16 bits by the place on the page, however the tiles lie there.
     uint32_t Chance(int x, int y) const { return chance_of(luck + number_of_place(x, y)); }
-    // The same, as evenly spread as can be: so that thin paint leaves no grain.
-    uint32_t EvenChance(int x, int y) const { return (luck + number_of_place(x, y)) >> 16; }
     // An amount of 1.0 covers.
     void Mix(int x, int y, uint32_t color, Fixed amount) const {
         const int i = index(x, y);
         if (kind == Opaque) {
-            cells[i] = (cells[i] & 0xFF000000) | toward_color(cells[i], color, amount, EvenChance(x, y));
+            cells[i] = toward_color(cells[i], color, amount, left_over[i]);
         } else if (kind == Pixels) {
-            cells[i] = NewBrushMix(color, cells[i], amount, EvenChance(x, y));
+            cells[i] = NewBrushMix(color, cells[i], amount, left_over[i]);
         } else if (kind == Dye) {
             const uint32_t before = std::exchange(cells[i], WCDyeAdd(color, cells[i], amount, Chance(x, y)));
             if (paint_left && cells[i] != before) paint_left[(y - top) * layer_width + x - left] = kFreshPaint;
             water[i] = WCWaterAdd(water[i], amount, water_share);
         } else {
             uint8_t& value = mask_value(x, y);
-            value = NewBrushMaskMix(static_cast<uint8_t>(color), value, amount, EvenChance(x, y));
+            value = NewBrushMaskMix(static_cast<uint8_t>(color), value, amount, mask_byte(left_over, x, y));
         }
     }
 
@@ -130,16 +129,18 @@ struct PaintedTile {
     void WithMix(Paint paint) const {
         const auto in_cells = [&](auto mix) {
             paint([mix, tile = *this](int x, int y, uint32_t color, Fixed amount) {
-                uint32_t& cell = tile.cells[tile.index(x, y)];
-                cell = mix(color, cell, amount, tile.EvenChance(x, y));
+                const int i = tile.index(x, y);
+                tile.cells[i] = mix(color, tile.cells[i], amount, tile.left_over[i]);
             });
         };
         if (kind == Pixels && override_depth)
-            in_cells([mix = DepthMix()](uint32_t fresh, uint32_t old, Fixed amount, uint32_t) {
+            in_cells([mix = DepthMix()](uint32_t fresh, uint32_t old, Fixed amount, LeftOver&) {
                 return mix(fresh, old, amount);
             });
         else if (kind == Pixels && pBSR->alter_transparency)
-            in_cells([](auto... mixed) { return mix_into_layer(mixed...); });
+            in_cells([](uint32_t fresh, uint32_t old, Fixed amount, LeftOver& left_over) {
+                return mix_into_layer(fresh, old, amount, left_over);
+            });
         else
             paint([tile = *this](int x, int y, uint32_t color, Fixed amount) { tile.Mix(x, y, color, amount); });
     }
@@ -149,8 +150,9 @@ struct PaintedTile {
 
 private:
     int index(int x, int y) const { return (y - top) * kTileSide + x - left; }
-    uint8_t& mask_value(int x, int y) const {
-        return reinterpret_cast<uint8_t*>(cells + (y - top) * kTileSide)[kind == Mask ? x - left : 4 * (x - left) + 3];
+    uint8_t& mask_value(int x, int y) const { return mask_byte(cells, x, y); }
+    uint8_t& mask_byte(uint32_t* of, int x, int y) const {
+        return reinterpret_cast<uint8_t*>(of + (y - top) * kTileSide)[kind == Mask ? x - left : 4 * (x - left) + 3];
     }
 };
 
@@ -179,17 +181,17 @@ public:
     const SelectionBelow selection;
     float water_share = 1; // of the brush's wetness
 
-    // For the next line. Dyes settle by the luck of the whole step.
-    void ChangeLuck() {
-        if (kind_ != PaintedTile::Dye) luck_ += 0xC13FA9A9;
-    }
     // Calls use(tile) for each tile under a rectangle. Of a watercolour layer the visible pixels are read.
     template <typename Use>
     void ForTiles(CRect area, TileUse purpose, Use use) {
         area.Intersect(bounds);
         const bool dyes = kind_ == PaintedTile::Dye && purpose == TileUse::Change;
         (dyes ? dye_ : plane_).ForTiles(area, purpose, [&](uint32_t* cells, int left, int top, const CRect& part) {
-            if (!dyes) return use(PaintedTile{part, kind_, cells, nullptr, left, top, luck_});
+            if (!dyes) {
+                PaintedTile tile{part, kind_, cells, nullptr, left, top, luck_};
+                if (purpose == TileUse::Change) tile.left_over = LeftOverAt(left, top);
+                return use(tile);
+            }
             uint8_t* paint_left = glbFunc.paint_left(target_, top - bounds.top, left - bounds.left);
             water_.ForTiles(part, purpose, [&](uint32_t* water, int, int, const CRect&) {
                 use(PaintedTile{part, kind_, cells, water, left, top, luck_, water_share, paint_left, view.width});
@@ -198,6 +200,8 @@ public:
     }
 
 private:
+    LeftOver* LeftOverAt(int left, int top) const; // of the tile that begins there
+
     PaintedTile::Kind kind_ = PaintedTile::Pixels;
     picture* target_;
     uint32_t luck_;

@@ -374,7 +374,6 @@ void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previou
     const CVector2D cut = thickness_ > 1 ? way_of_cut(from.at, to.at, previous) : CVector2D{};
     if (previous && thickness_ <= 1) from.at = close_joint(from.at, to.at, *previous);
     const SelectionBelow selection = Painted().selection;
-    Painted().ChangeLuck();
     const bool limited = running.cover && !override_depth;
     const auto left = [&](int x, int y, Fixed amount) {
         if (limited) amount = running.cover.Left(x, y, amount);
