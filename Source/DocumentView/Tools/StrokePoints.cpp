@@ -213,6 +213,7 @@ bool StrokePoints::IsStillDot(const BrushSavePnt& p) {
 // that of the first light touch: the next would need more way than there is.
 bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     if (!pressed_harder || is_ribbon() || has_directed_dabs() || bdef.continuous_time_deposition) return false;
+    if (bdef.stroke_type == StrokeType::ImageHose) return false; // it would lay a second item
     // Without regard to the pressure the first dab is whole, but for brushes that paint along the way instead.
     if (!follows(Animator::Pressure) && (!bdef.is_computed_brush() || slip < least_step())) return false;
     BrushSavePnt pen = strongest;
