@@ -58,10 +58,12 @@ BrushDefinition plainest_brush() {
 
 // A brush that clones has the colour in hand until there is a picture to clone: nobody has chosen those of the pattern.
 bool awaits_source = false;
+bool has_colour = false; // chosen meanwhile
 
 bool await_source() {
     if (!bdef.clone_sample || variants_as_stored || full_playback || palette_mode_wants_source()) return false;
     set_clone_sample(false);
+    has_colour = false;
     return awaits_source = true;
 }
 
@@ -146,7 +148,7 @@ bool source_colors_chosen() {
 
 } // namespace
 
-void brush_has_chosen_colour() { awaits_source = false; }
+void brush_has_chosen_colour() { has_colour = true; }
 bool brush_awaits_source() { return awaits_source; }
 
 void brush_has_lost_source() {
@@ -157,6 +159,10 @@ void brush_has_source() {
     if (full_playback || !std::exchange(awaits_source, false) || bdef.clone_sample) return;
     set_clone_sample(true);
     rec_short_parameter_change(parameter_clone_sample_check_box, true);
+}
+
+void brush_has_source_of_page() {
+    if (!has_colour) brush_has_source();
 }
 
 void goto_brush_by_key(const std::string& category) {

@@ -31,8 +31,9 @@ bool select_variant(const std::string& category, const std::string& variant, boo
 bool address_variant(const std::string& library, const std::string& category, const std::string& variant, bool alert);
 
 // A brush that clones, but has only the pattern to clone, has the current colour. It goes on with those of the source
-// that is chosen next, unless the painter has chosen a colour meanwhile.
+// that is chosen next, also when a colour was chosen meanwhile; one that a picture carries leaves that colour.
 void brush_has_source();
+void brush_has_source_of_page();
 void brush_has_lost_source();
 void brush_has_chosen_colour();
 bool brush_awaits_source(); // it is kept as one that clones

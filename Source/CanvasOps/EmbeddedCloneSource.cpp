@@ -110,7 +110,7 @@ std::string name_of_painting(const std::string& source, bool has_source, bool ha
 void use_as_source(canvas* source) {
     clone_source = source;
     set_clone_src_cp_to_corners();
-    brush_has_source();
+    brush_has_source_of_page();
 }
 
 } // namespace
