@@ -100,6 +100,7 @@ std::vector<known_item> known_items(playback_state& state, canvas& doc) {
             {.is_layer = is_layer,
              .name = std::string(name_of(item, is_layer)),
              .is_painters = state.painters_items.contains(item) || (before && !before->items.contains(item)),
+             .is_earlier = whole.earlier_items.contains(item),
              .is_shared = whole.shared_items.contains(item),
              .is_chosen = before && std::ranges::count(before->chosen, item) > 0,
              .is_channel = before && mask && mask == before->channel,
@@ -128,6 +129,7 @@ void find_known_items(playback_state& state, canvas& doc, std::vector<known_item
         if (is_his) state.painters_items.insert(item);
         if (!is_his && before) before->items.insert(item);
         if (found == known.end()) return;
+        if (found->is_earlier) whole.earlier_items.insert(item);
         if (found->is_shared) whole.shared_items.insert(item);
         if (before && goes_on_there) {
             const user_mask* mask = mask_of(item, is_layer);

@@ -38,7 +38,7 @@ void note_earlier_items(playback_state& whole);                                 
 struct known_item {
     bool is_layer;
     std::string name;
-    bool is_painters, is_shared, is_chosen;
+    bool is_painters, is_earlier, is_shared, is_chosen;
     bool is_channel, is_in_sight; // it, or its mask
 };
 std::vector<known_item> known_items(playback_state& state, canvas& doc);
