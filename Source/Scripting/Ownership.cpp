@@ -297,8 +297,8 @@ void hand_over_to_painter() {
         before.steps[doc] = stamps_of(doc->undo_queue);
         for (undo_stack_entry* step : listed<undo_stack_entry>(doc->undo_queue))
             if (whole.own_steps.contains(step->stamp))
-                for (const cruiser* item : items_taken_out(*step))
-                    before.taken_out.emplace(item, step->stamp);
+                for (const cruiser* item : items_taken_out(*step)) // a smaller page also costs him layers
+                    if (counts_in_script(item)) before.taken_out.emplace(item, step->stamp);
     }
     if (canvas* doc = global_pbs->document = canvas::main_buffer) {
         const std::vector<cruiser*> chosen = chosen_layers(doc);
