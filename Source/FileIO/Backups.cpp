@@ -209,12 +209,12 @@ void note_changed_version(const std::string& path) {
     if (const auto version = version_on_disk(path)) known = {*version, false};
 }
 
-void take_over_read_version(const std::string& given) {
+void take_over_read_version(const std::string& given, bool wanted) {
     const std::filesystem::path path = RealPath(given);
     const auto known = seen.find(path);
     if (known == seen.end() || known->second.is_own) return;
     const LeftFile backup = AsItIs(backup_stem(path) + path.extension().string(), true);
-    known->second.is_own = backup.size > 0 && !IsAsLeft(ReadList(), backup);
+    known->second.is_own = !wanted || (backup.size > 0 && !IsAsLeft(ReadList(), backup));
 }
 
 FileOfUser::FileOfUser(const std::string& path)

@@ -585,7 +585,7 @@ bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     const int16_t answer = ask_about_template(*doc);
     if (answer == kStdOkItemIndex) return save_as(doc);
     if (answer == kStdCancelItemIndex) return false;
-    take_over_read_version(doc->getFullPathPOSIX().UTF8());
+    take_over_read_version(doc->getFullPathPOSIX().UTF8(), prefs.keep_backup);
     const int16_t result = write_out_file(doc, saveMask, true, prefs.keep_backup, ask);
     if (result == kWriteCancelled || result == kNotSavedYet) return false;
     if (result == kNotToBeLost) return go_on_in_file_with_layers(*doc);
@@ -645,7 +645,7 @@ bool save_as(canvas* doc) {
     SavingAttempt attempt(*doc);
     for (bool first = true; get_save_file(doc, first, merged ? own_file : std::string()); first = false) {
         ApplyUnderpainting();
-        if (doc->getFullPathPOSIX().UTF8() == own_file) take_over_read_version(own_file);
+        if (doc->getFullPathPOSIX().UTF8() == own_file) take_over_read_version(own_file, prefs.keep_backup);
         const bool is_kept = !kept_in.empty() && !doc->dirty;
         const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true,
                                               is_kept ? Losses::AreKept : Losses::AreLastCopy);
