@@ -46,7 +46,9 @@ struct TableRow {
         return !IsDisk() && !isOfSystem && !kLocal.contains(type);
     }
     // The desktop's file managers and the system have all their servers below one folder.
-    bool IsOfServers() const { return type == "fuse.gvfsd-fuse" || type == "fuse.kio-fuse" || type == "autofs"; }
+    bool IsOfDesktop() const { return type == "fuse.gvfsd-fuse" || type == "fuse.kio-fuse"; }
+    bool IsOfServers() const { return IsOfDesktop() || type == "autofs"; }
+    bool MayStartFirst() const { return !IsShare() && !IsOfDesktop(); }
     bool IsReadOnly() const { return (options + ',').starts_with("ro,") || (diskOptions + ',').starts_with("ro,"); }
     // Disks and network shares hold files of people.
     bool IsWanted() const { return path == "/" || IsDisk() || IsShare(); }
@@ -106,7 +108,7 @@ bool Follow(std::string_view path, const std::function<bool(const std::string& s
 }
 
 bool AnswersSoon(const std::string& server) {
-    constexpr std::chrono::milliseconds kPatience(4500); // a disk may have to start first
+    const std::chrono::milliseconds patience(MountOfPath(server).mayStartFirst ? 4500 : 2000);
     static std::map<std::string, std::future<void>> asked;
     std::future<void>& answer = asked[server];
     const bool waits = answer.valid() && answer.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
@@ -124,7 +126,7 @@ bool AnswersSoon(const std::string& server) {
         answer = {};
         return false;
     }
-    return answer.wait_for(kPatience) == std::future_status::ready;
+    return answer.wait_for(patience) == std::future_status::ready;
 }
 
 std::string NameOfMountPoint(const std::string& path) {
@@ -149,7 +151,8 @@ std::vector<Mount> ReadMounts(std::istream& table) {
         // What was mounted there on demand lies over the row that waited for it.
         std::erase_if(mounts, [&](const Mount& under) { return under.path == row.path && !under.IsVolume(); });
         if (!row.IsWanted() || !devices.insert(row.device).second) {
-            if (row.IsPassedOn()) mounts.push_back({0, row.path, true, row.IsReadOnly(), row.IsOfServers()});
+            if (row.IsPassedOn())
+                mounts.push_back({0, row.path, true, row.IsReadOnly(), row.IsOfServers(), row.MayStartFirst()});
         } else if (row.path == "/") {
             mounts[0] = {-1, "/", row.IsShare(), row.IsReadOnly()};
         } else if (row.IsListed()) {

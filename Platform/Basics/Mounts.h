@@ -13,7 +13,8 @@ struct Mount {
     std::string path;   // of its root folder
     bool network = false;
     bool readOnly = false;
-    bool ofServers = false; // each has a folder of its own below
+    bool ofServers = false;     // each has a folder of its own below
+    bool mayStartFirst = false; // a disk behind it, which takes some seconds for that
 
     bool IsVolume() const { return number != 0; }
 };

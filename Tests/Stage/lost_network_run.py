@@ -28,8 +28,10 @@ picture saved
 """ + "picture waiting\n" * 60
 SAVED_ELSEWHERE = """
 drag page 20 10 to 160 10
+shell "date +%s%N > asked"
 key s with command
 item "OK" # the network doesn't answer
+shell "test $(($(date +%s%N) - $(cat asked))) -lt 6000000000" # as no disk has to start there
 key a with command
 type "~/near"
 key return
