@@ -58,10 +58,12 @@ uint8_t ModifierOfKey(int key) {
 QSize ScreenSpace() { return QGuiApplication::primaryScreen()->availableSize(); }
 
 // How the user left the program's window, in a file of its own: "1440 900", and " maximised" behind it. Then the size
-// is the one that it had before, and takes again.
+// is the one that it had before, and takes again. A window that was stretched over several monitors comes back to its
+// place: "3190 1040 at 2 20".
 struct WindowState {
     int width = 0, height = 0;
     bool isMaximised = false;
+    std::optional<QPoint> place{};
 
     static std::filesystem::path File() {
         const char* folder = std::getenv("XDG_STATE_HOME");
@@ -72,15 +74,22 @@ struct WindowState {
     static WindowState Read() {
         std::ifstream file(File());
         std::string word;
-        int width = 0, height = 0;
-        if (file >> width >> height) return {width, height, file >> word && word == "maximised"};
-        const QSize first = QSize(kFirstWidth, kFirstHeight).boundedTo(ScreenSpace());
-        return {first.width(), first.height()};
+        int width = 0, height = 0, x = 0, y = 0;
+        if (!(file >> width >> height)) {
+            const QSize first = QSize(kFirstWidth, kFirstHeight).boundedTo(ScreenSpace());
+            return {first.width(), first.height()};
+        }
+        file >> word;
+        if (word == "at" && file >> x >> y) return {width, height, false, QPoint(x, y)};
+        return {width, height, word == "maximised"};
     }
     void Write() const {
         std::error_code error;
         std::filesystem::create_directories(File().parent_path(), error);
-        std::ofstream(File()) << width << ' ' << height << (isMaximised ? " maximised\n" : "\n");
+        std::ofstream file(File());
+        file << width << ' ' << height << (isMaximised ? " maximised" : "");
+        if (place) file << " at " << place->x() << ' ' << place->y();
+        file << '\n';
     }
 };
 
@@ -107,7 +116,7 @@ QIcon ProgramIcon() {
     return picture;
 }
 
-// The user has stretched such a window over several.
+// The user stretches such a window over several.
 bool IsLargerThanAnyScreen(const QSize& size) {
     return std::ranges::none_of(QGuiApplication::screens(),
                                 [&](const QScreen* screen) { return size.boundedTo(screen->size()) == size; });
@@ -145,13 +154,15 @@ DesktopWindow::DesktopWindow() : store(this), dropped(QDir::tempPath() + kDroppe
     const QSize space = ScreenSpace();
     setMinimumSize(QSize(kLeastWidth, kLeastHeight).boundedTo(space - kFrame));
     const WindowState last = WindowState::Read();
+    const QSize kept(last.width, last.height);
     const QRect all = QGuiApplication::primaryScreen()->availableVirtualGeometry();
-    ownSize = QSize(last.width, last.height).expandedTo(minimumSize());
-    ownSize = ownSize.boundedTo(IsLargerThanAnyScreen(ownSize) ? all.size() : space);
+    const QRect stretched = last.place ? QRect(*last.place, kept) & all : QRect();
+    const bool isStretched = IsLargerThanAnyScreen(stretched.size()) && QGuiApplication::screenAt(stretched.topLeft());
+    ownSize = isStretched ? stretched.size() : kept.expandedTo(minimumSize()).boundedTo(space);
     const bool fillsScreen = FillsScreen(ownSize);
     if (fillsScreen) ownSize = ownSize.boundedTo(space * 0.9); // with its frame and the desktop's bars
     resize(ownSize);
-    if (IsLargerThanAnyScreen(ownSize)) setFramePosition(all.topLeft());
+    if (isStretched) setPosition(stretched.topLeft());
     if (last.isMaximised || fillsScreen) setWindowStates(Qt::WindowMaximized);
     store.resize(size());
     fingerRests.setSingleShot(true); // the library is silent about a finger that lies still
@@ -170,7 +181,9 @@ DesktopWindow::~DesktopWindow() {
     if (windowStates() & Qt::WindowFullScreen) return;
     const bool isMaximised = windowStates().testFlag(Qt::WindowMaximized);
     const QSize kept = isMaximised ? ownSize : size();
-    WindowState{kept.width(), kept.height(), isMaximised}.Write();
+    WindowState state{kept.width(), kept.height(), isMaximised};
+    if (!isMaximised && IsLargerThanAnyScreen(kept)) state.place = position();
+    state.Write();
 }
 
 double DesktopWindow::Reduction() const {

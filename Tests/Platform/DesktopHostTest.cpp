@@ -565,8 +565,12 @@ TEST(DesktopWindowTest, ItFitsTheScreensAndStaysStretchedOverTwo) {
         std::string screens, kept;
         QSize size;
     } cases[] = {
-        {small, "", {679, 380}}, {large, "1500 900", {1500, 900}}, {large, "3190 1040", {1600, 1040}},
-        {two, "", {1440, 900}},  {two, "3190 1040", {3190, 1040}},
+        {small, "", {679, 380}},
+        {large, "1500 900", {1500, 900}},
+        {large, "3190 1040 at 5 25", {1600, 1040}},
+        {two, "", {1440, 900}},
+        {two, "2500 1000", {1600, 1000}}, // from a large monitor that is gone
+        {two, "3190 1040 at 5 25", {3190, 1040}},
     };
     for (const auto& [screens, kept, size] : cases) {
         std::ofstream(folder.path + "/screens") << R"({"screens": [)" << screens << "]}";
@@ -580,6 +584,9 @@ TEST(DesktopWindowTest, ItFitsTheScreensAndStaysStretchedOverTwo) {
         EXPECT_EQ(shown.size(), size) << screens << kept;
         EXPECT_EQ(shown.minimumSize().boundedTo(size), shown.minimumSize()) << "desktops would make it larger";
     }
+    std::string left;
+    std::getline(std::ifstream(window), left);
+    EXPECT_EQ(left, "3190 1040 at 5 25");
     std::filesystem::remove(window);
 }
 
