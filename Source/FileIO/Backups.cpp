@@ -78,6 +78,13 @@ LeftFile AsItIs(const std::string& path, bool is_backup) {
     return {path, found.size, found.written / kSecond, is_backup};
 }
 
+// That of a version from elsewhere gives way only to the next such one: it is listed with a minus before its size.
+LeftFile BackupAsItIs(const std::string& path, bool from_elsewhere) {
+    LeftFile backup = AsItIs(path, true);
+    if (from_elsewhere) backup.size = -backup.size;
+    return backup;
+}
+
 bool IsAsLeft(const std::vector<LeftFile>& list, const LeftFile& found) {
     return std::ranges::any_of(list, [&](const LeftFile& one) {
         return one.path == found.path && one.size == found.size && (one.is_backup || !found.is_backup) &&
@@ -148,7 +155,7 @@ std::string backup_stem(const std::string& path) {
 }
 
 // The name that a backup of the file can take; empty when there is none.
-static std::string BackupPath(const std::string& path, bool is_others) {
+static std::string BackupPath(const std::string& path, bool is_others, bool from_elsewhere) {
     constexpr int kLastNumber = 999, kNumberLetters = 4;
     const std::string extension = std::filesystem::path(path).extension(), whole = backup_stem(path);
     const size_t name = whole.rfind('/') + 1;
@@ -162,7 +169,7 @@ static std::string BackupPath(const std::string& path, bool is_others) {
         const std::string candidate = stem + number + extension;
         std::error_code error;
         if (!std::filesystem::exists(std::filesystem::symlink_status(candidate, error))) return candidate;
-        if (IsAsLeft(ours, AsItIs(candidate, true)) && !open_already(candidate)) return candidate;
+        if (IsAsLeft(ours, BackupAsItIs(candidate, from_elsewhere)) && !open_already(candidate)) return candidate;
     }
     return {};
 }
@@ -175,12 +182,13 @@ bool keep_replaced_file(const std::string& given, bool wanted, std::string& kept
     if (!MayBeReplaced(path)) return false;
     const bool is_others = IsOfOthers(path, *version);
     if (!wanted && !is_others) return true;
-    const std::string backup = BackupPath(path, is_others);
+    const bool from_elsewhere = !is_others && !IsAsLeft(ReadList(), AsItIs(path, false)); // taken over
+    const std::string backup = BackupPath(path, is_others, from_elsewhere);
     if (backup.empty()) return !is_others;
     // Where there is no room for a copy, the file itself goes there.
     const bool is_kept = DuplicateFile(path, backup) == noErr || (is_others && MoveFile(path, backup) == noErr);
     if (is_kept && !is_others) FlushFile(backup); // folders on a network may show a copy only after a while
-    if (is_kept) unstored.push_back(is_others ? LeftFile{backup} : AsItIs(backup, true));
+    if (is_kept) unstored.push_back(is_others ? LeftFile{backup} : BackupAsItIs(backup, from_elsewhere));
     if (is_kept) kept = backup;
     if (is_kept && HasChanged(path, *version))
         show_hint(kOthersStays, {path.substr(path.rfind('/') + 1), backup.substr(backup.rfind('/') + 1)});

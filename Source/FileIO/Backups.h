@@ -21,8 +21,8 @@ void note_written_version(const std::string& path);
 // What it has only changed in place stays somebody else's when it was.
 void note_changed_version(const std::string& path);
 // Before a document is saved again where it was read. Who paints by turns with somebody else, or on two computers,
-// would get one more backup with each turn: only the first version from elsewhere stays for good, and none when backups
-// aren't wanted.
+// would get one more backup with each turn: only the first version from elsewhere stays for good, a later one until the
+// next is opened and saved, and none when backups aren't wanted.
 void take_over_read_version(const std::string& path, bool wanted);
 
 // A name with its middle cut out as far as the folder asks for it, with so many bytes to follow.
