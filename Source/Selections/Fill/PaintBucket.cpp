@@ -18,6 +18,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/OneHint.h"
+#include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -111,7 +112,13 @@ void pour_no_picture_on_itself(const canvas* doc) {
     if (fill_with == kFillCloneSource && clone_source && clone_source == doc) external_set_fill_with(kFillColour);
 }
 
+// Null for a ground that is even from corner to corner, like a toned page: who clicks that means all of it.
 const cruiser* seen_at(canvas& doc, Point place) {
+    const auto colour = [&doc](int x, int y) {
+        return load_pixel_composited(&doc, static_cast<int16_t>(x), static_cast<int16_t>(y));
+    };
+    const uint32_t here = colour(place.h, place.v);
+    if (here == colour(0, 0) && here == colour(doc.width - 1, doc.height - 1)) return nullptr;
     return seen_most_in(doc, make_rect(place.v, place.h, place.v + 1, place.h + 1));
 }
 
