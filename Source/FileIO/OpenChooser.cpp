@@ -164,7 +164,8 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
     else
         GetIndString(options.windowTitle, kMessageList, 8);
     options.popupExtension = kind_entries(types);
-    options.emptyText = UTF8FromMacRoman(message_text(kNoPictures));
+    options.emptyText =
+        types.size() == 1 ? text_of_folder_without(types[0]) : UTF8FromMacRoman(message_text(kNoPictures));
 
     const ChooserPlace beside_the_usual = place_of_templates();
     std::vector<FSSpec> files;
