@@ -96,7 +96,6 @@ void tell_why_nothing_is_seen() {
         return;
     }
     picture& target = *main_drawing_picture;
-    if (target.is_hidden()) return; // which is told for all tools
     const StrokeTrace trace = trace_of_stroke(*main_drawing_buffer, target, *open_undo_step, stroke_extents.rect);
     const std::pair<const picture*, int32_t> here{&target, bdef.pen_type};
     const auto tell = [](int16_t hint, const cruiser& item) {
@@ -270,7 +269,7 @@ void tell_if_click_has_no_direction() {
 } // namespace
 
 void tell_if_stroke_surprises() {
-    if (full_playback) return;
+    if (full_playback || main_drawing_picture->is_hidden()) return; // which is told for all tools
     const OneHint first;
     tell_if_click_has_no_direction();
     if (!tell_if_outside_selection()) tell_why_nothing_is_seen();
