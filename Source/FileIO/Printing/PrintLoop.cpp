@@ -5,6 +5,7 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
@@ -348,7 +349,11 @@ int16_t printloop(bool ask) {
     PrintChoices& choices = print_choices();
     choices.settings.title = doc->getNameOnDisk().UTF8();
     if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(message_text(kUntitledMessage));
-    if (ask && !print_dialog(choices, fits_on_paper(*doc, choices))) return 0;
+    // Who makes a picture smaller that is larger than the paper means this one, not the next.
+    const bool fits = fits_on_paper(*doc, choices);
+    std::optional<ScopedValue<bool>> smaller;
+    if (!fits && !choices.sizeToFit) smaller.emplace(choices.sizeToFit, false);
+    if (ask && !print_dialog(choices, fits)) return 0;
     let_watercolour_dry(*doc);
 
     const int16_t result = print_document(*doc, choices);
