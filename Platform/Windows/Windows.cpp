@@ -512,16 +512,20 @@ OSStatus GetAvailableWindowPositioningBounds(GDHandle, Rect* bounds) {
 
 // --- Order and visibility
 
-// A dialog that would lie across two monitors moves to the middle of that with the pointer: a pen may reach no other.
-static void KeepOnMonitor(WindowRef dialog) {
+// Dialogs open in the middle of the program's window. Where that reaches over several monitors, they move to the middle
+// of that with the pointer: a pen may reach no other. One that was put elsewhere, as beside its picture, stays whole.
+void KeepOnMonitor(WindowRef dialog) {
     const auto monitor = CurrentHost().PartWithPointer();
     if (!monitor) return;
     const auto [left, top, right, bottom] = *monitor;
     const Rect frame = StructureOf(*dialog);
-    if (frame.right <= left || frame.left >= right || frame.bottom <= top || frame.top >= bottom) return;
-    const auto into = [](int near, int far, int least, int most) {
-        const bool isInside = near >= least && far <= most, hasRoom = far - near <= most - least;
-        return isInside || !hasRoom ? 0 : (least + most - near - far) / 2;
+    const bool isInMiddle = std::abs(frame.left + frame.right - ScreenBounds().right) <= 2;
+    const bool isElsewhere = frame.right <= left || frame.left >= right || frame.bottom <= top || frame.top >= bottom;
+    if (isElsewhere && !isInMiddle) return;
+    const auto into = [&](int near, int far, int least, int most) {
+        if ((near >= least && far <= most) || far - near > most - least) return 0;
+        if (isInMiddle) return (least + most - near - far) / 2;
+        return near < least ? least - near : most - far;
     };
     MoveWindow(dialog, static_cast<int16_t>(dialog->content.left + into(frame.left, frame.right, left, right)),
                static_cast<int16_t>(dialog->content.top + into(frame.top, frame.bottom, top, bottom)), false);

@@ -156,6 +156,7 @@ OSStatus GetAvailableWindowPositioningBounds(GDHandle device, Rect* bounds);
 // --- Order and visibility
 
 void ShowWindow(WindowRef window);
+void KeepOnMonitor(WindowRef dialog); // ShowWindow does it by itself
 void HideWindow(WindowRef window);
 void ShowHide(WindowRef window, bool show); // leaves order and activation alone
 bool IsWindowVisible(WindowRef window);

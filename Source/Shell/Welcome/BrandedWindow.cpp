@@ -90,6 +90,7 @@ bool CBrandedWindow::DoDialog(bool show) {
         centred_rect(ScreenBounds(), static_cast<int>(picture->getHeight()), static_cast<int>(picture->getWidth()));
     WindowRef made = nullptr;
     if (CreateNewWindow(kPlainWindowClass, kWindowNoActivatesAttribute, &bounds, &made) != noErr) return false;
+    KeepOnMonitor(made);
     Init(made);
     CreateWindowGroup(kWindowGroupAttrMoveTogether, &group);
     SetWindowGroupParent(group, GetWindowGroupOfClass(kFloatingWindowClass));
@@ -105,6 +106,7 @@ void CBrandedWindow::Centre() {
     GetWindowBounds(window, kWindowContentRgn, &place);
     place = centred_rect(ScreenBounds(), RectHeightOf(place), RectWidthOf(place));
     MoveWindow(window, place.left, place.top, false);
+    KeepOnMonitor(window);
 }
 
 void CBrandedWindow::SetInfo(const unsigned char* major, const unsigned char* minor) {
