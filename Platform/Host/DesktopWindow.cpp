@@ -152,7 +152,10 @@ DesktopWindow::DesktopWindow() : store(this), dropped(QDir::tempPath() + kDroppe
     setTitle("Umbrane");
     setIcon(ProgramIcon());
     const QSize space = ScreenSpace();
-    setMinimumSize(QSize(kLeastWidth, kLeastHeight).boundedTo(space - kFrame));
+    QSize least(kLeastWidth, kLeastHeight);
+    for (const QScreen* screen : QGuiApplication::screens()) // it may be moved to any
+        least = least.boundedTo(screen->availableSize() - kFrame);
+    setMinimumSize(least);
     const WindowState last = WindowState::Read();
     const QSize kept(last.width, last.height);
     const QRect all = QGuiApplication::primaryScreen()->availableVirtualGeometry();

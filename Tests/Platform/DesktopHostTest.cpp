@@ -569,6 +569,7 @@ TEST(DesktopWindowTest, ItFitsTheScreensAndStaysStretchedOverTwo) {
         {large, "1500 900", {1500, 900}},
         {large, "3190 1040 at 5 25", {1600, 1040}},
         {two, "", {1440, 900}},
+        {large + R"(, {"name": "2", "x": 1600, "y": 0, "width": 640, "height": 400})", "500 300", {624, 360}},
         {two, "2500 1000", {1600, 1000}}, // from a large monitor that is gone
         {two, "3190 1040 at 5 25", {3190, 1040}},
     };
