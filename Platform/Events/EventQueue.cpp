@@ -390,7 +390,8 @@ bool IsTouchedByChance(CarbonEvent& event) {
     if (isForeign) touched.key.what = keyDown;
     if (!isWheel && !isForeign) ConvertEventRefToEventRecord(&event, &touched.key);
     const WindowRef front = FrontNonFloatingWindow();
-    if (front && front->IsDialog()) return touched.inDrag && EndsDialogs(touched.key);
+    if (front && front->IsDialog()) // which may have come after a stroke, and a letter may answer it
+        return event.number <= front->shownAfter || (touched.inDrag && EndsDialogs(touched.key));
     return keysCount && !keysCount(touched);
 }
 
