@@ -391,8 +391,11 @@ enum class Answer : int16_t { save = 1, cancel = 2, discard = 3 };
 class Typing {
 public:
     void QuestionComes() {
+        Point pointer;
+        GetGlobalMouse(&pointer);
+        const bool has_gone_out = pointer.h < 0 && !IsHandOnKeys();
         const bool types = is_typing() || get_obj_with_focus();
-        until_ = types && DesktopEndsProgram() && IsHandOnKeys() ? TickCount() + kPause : 0;
+        until_ = types && DesktopEndsProgram() && !has_gone_out ? TickCount() + kPause : 0;
     }
     bool GoesOnWith(const EventRecord& event) {
         const uint32_t now = LastInputTicks();
