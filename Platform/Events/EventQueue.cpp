@@ -42,7 +42,6 @@ struct {
     uint32_t ticks = 0;
     uint32_t number = 0;
     uint32_t press = 0;       // the number of the last press
-    uint32_t released = 0;    // when the last button was, in ticks
     bool pressIsNews = false; // nobody has asked for the pointer since the press
     Point asked;              // where it was when StillDown was asked last
 } followed;
@@ -97,7 +96,6 @@ void Follow(CarbonEvent& event) {
     followed.ticks = TicksOfEvent(&event);
     followed.number = event.number;
     followed.pressIsNews = IsButtonEvent(event, kEventMouseDown);
-    if (IsButtonEvent(event, kEventMouseUp)) followed.released = followed.ticks;
     if (!followed.pressIsNews) return;
     followed.press = event.number;
     followed.asked = event.devices->Place();
@@ -371,22 +369,14 @@ bool EndsDialogs(const EventRecord& key) {
     return character == kReturnCharacter || character == kEnterCharacter || character == kEscapeCharacter;
 }
 
-// After something that was done in a press; below 0 while that lasts.
-int32_t TicksToRelease(CarbonEvent& event) {
-    const auto ticksTo = [&](uint32_t release) { return static_cast<int32_t>(release - TicksOfEvent(&event)); };
-    if (const int32_t ticks = ticksTo(followed.released); ticks >= 0) return ticks;
-    const auto waiting = std::ranges::find_if(
-        queue.events, [](const OwnedEvent& other) { return IsButtonEvent(*other, kEventMouseUp); });
-    return waiting == queue.events.end() ? -1 : ticksTo(TicksOfEvent(waiting->get()));
-}
-
 // Whether a key or the wheel was touched by the hand that holds a button, and means nothing.
 bool IsTouchedByChance(CarbonEvent& event) {
     if (!event.devices || event.devices->press == 0) return false;
     const bool isWheel = event.eventClass == kEventClassMouse && event.kind == kEventMouseWheelMoved;
     const bool isForeign = event.eventClass == kEventClassApplication && event.kind == kEventForeignLetter;
     if (!isWheel && !isForeign && !(ClassicMaskOf(event) & (keyDownMask | autoKeyMask))) return false;
-    TouchedInPress touched{{}, event.devices->press, event.devices->drags, TicksToRelease(event)};
+    TouchedInPress touched{{}, event.devices->press, event.devices->drags};
+    touched.key.when = TicksOfEvent(&event);
     if (isForeign) touched.key.what = keyDown;
     if (!isWheel && !isForeign) ConvertEventRefToEventRecord(&event, &touched.key);
     const WindowRef front = FrontNonFloatingWindow();

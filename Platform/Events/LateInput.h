@@ -21,10 +21,9 @@ bool IsPressLost();
 // What the hand touches while it holds a button belongs to that press, and is handed out only if the program says that
 // it counts. In dialogs Return and Escape don't, when something is dragged.
 struct TouchedInPress {
-    EventRecord key;           // a null event for a wheel that is turned
-    uint32_t press = 0;        // its number, see below
-    bool inDrag = false;       // not in a mere click
-    int32_t beforeRelease = 0; // ticks; below 0 while the button is held
+    EventRecord key;     // a null event for a wheel that is turned
+    uint32_t press = 0;  // its number, see below
+    bool inDrag = false; // not in a mere click
 };
 void SetKeysOfPress(std::function<bool(const TouchedInPress&)> count);
 

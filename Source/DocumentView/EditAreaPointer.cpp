@@ -31,20 +31,23 @@ constexpr EventTypeSpec kPointerEvents[] = {{kEventClassMouse, kEventMouseDragge
                                             {kEventClassTablet, kEventTabletPoint},
                                             {kEventClassTablet, kEventTabletProximity}};
 
-uint32_t press_on_picture = 0; // the number of the last one
+// The last press on a picture: its number, and until when a tool followed it, in ticks.
+struct {
+    uint32_t press = 0, until = 0;
+} served;
 
 } // namespace
 
 bool counts_in_press(const TouchedInPress& touched) {
-    constexpr int32_t kMoment = 30; // ticks
+    constexpr uint32_t kMoment = 30; // ticks
     const bool is_key = touched.key.what != nullEvent;
     // The hand selects text, and types before the button is up.
     if (is_key && (is_typing() || is_typing_in_palette())) return true;
     const bool undoes = is_key && takes_back_a_step(KeyEvent(touched.key));
-    // There a tool was at work until the release. Only who takes a stroke back may be a little faster than the hand
-    // that lifts the pen. While that lasts keys come only when Escape has stopped the tool.
-    if (touched.press == press_on_picture && touched.beforeRelease >= 0)
-        return undoes && touched.beforeRelease <= kMoment;
+    // While a tool is at work they are none of its business. Only who takes a stroke back may be a little faster than
+    // the hand that lifts the pen.
+    if (touched.press == served.press && touched.key.when <= served.until)
+        return undoes && served.until - touched.key.when <= kMoment;
     return !touched.inDrag || !is_key || undoes || touched.key.modifiers & cmdKey;
 }
 
@@ -113,12 +116,15 @@ OSStatus UmbrEditArea::Click(EventRef event, bool isStroke) {
     CToolSelector::Instance()->StopAction();
     DocEvent press(window, where, false, modifiers);
     press.when = EventTimeToTicks(GetEventTime(event));
-    press_on_picture = LastPressNumber();
+    const uint32_t number = LastPressNumber();
     EDI__mouse_down_event(press, isStroke);
     // The press may have closed the document, or have chosen another tool.
     const WindowRef pressed = press.window;
     const bool goes_on = GetFromWindow(pressed) == this && edit_null_active();
     if (goes_on) TrackPress();
+    constexpr EventTypeSpec kRelease{kEventClassMouse, kEventMouseUp};
+    const EventRef release = FindQueuedEvent(1, &kRelease); // freehand tools leave it there
+    served = {number, release ? EventTimeToTicks(GetEventTime(release)) : LastInputTicks()};
     if (!goes_on || GetFromWindow(pressed) != this) return noErr;
     Point now;
     GetGlobalMouse(&now);
