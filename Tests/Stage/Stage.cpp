@@ -602,8 +602,12 @@ void Stage::PressKey(const std::string& text, uint8_t code, uint16_t modifiers) 
 
 // The program may be in the middle of anything: it is left where it is.
 void Stage::Fail(const std::string& reason) {
-    std::cerr << line_ << "\n  " << reason << "\n  The screen is in failure.png.\n";
-    WriteScreen(*host_, "failure.png");
+    std::cerr << line_ << "\n  " << reason << '\n';
+    try {
+        WriteScreen(*host_, "failure.png");
+        std::cerr << "  The screen is in failure.png.\n";
+    } catch (const std::bad_alloc&) { // which the program would outlive, without an end
+    }
     std::cerr.flush();
     std::_Exit(1);
 }
