@@ -88,7 +88,9 @@ PaintTarget::PaintTarget(picture* target, canvas* document)
 
 // At first it is spread evenly over the page, and the same in all channels.
 LeftOver* PaintTarget::LeftOverAt(int left, int top) const {
+    constexpr size_t kMostTiles = 128; // 30 MB: a stroke over a huge page begins anew, rather than fail
     auto& [luck_of_stroke, tiles] = running.left_over;
+    if (tiles.size() > kMostTiles) tiles.clear();
     if (tiles.empty()) luck_of_stroke = luck_ << 16;
     std::vector<LeftOver>& cells = tiles[static_cast<uint32_t>(top) << 16 | static_cast<uint16_t>(left)];
     if (!cells.empty()) return cells.data();
