@@ -8,6 +8,7 @@
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/MetaUndo.h"
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -323,11 +324,15 @@ void StrokePoints::EndPiece(bool snap) {
     }
     points.DrawRemaining();
     const bool lacks_dot = !is_dot && LacksDot(p);
-    if (lacks_dot) {
-        strongest.time = p.time;
-        BeginPiece(p = strongest);
-    }
-    if (is_dot || lacks_dot) FinishDot(p);
+    if (is_dot) FinishDot(p);
+    draw_end();
+    if (!lacks_dot) return;
+
+    // The light touch makes way, or it would show through thin paint as a darker spot.
+    if (newest_undo_stamp(area->GetCanvas()) > step_before) undo(false);
+    strongest.time = p.time;
+    points.QueueFirst(strongest);
+    FinishDot(strongest);
     draw_end();
 }
 

@@ -58,7 +58,7 @@ private:
     MouseWay mouse_way;
     Tremble tremble;
     bool is_near = false; // the newest, to the one before: it moves on until it tells the way
-    int pieces = 0;       // several along a path that the pen leaves and comes back to, or with a dot at the end
+    int pieces = 0;       // a stroke along a path has several when it leaves the path and comes back
     uint32_t step_before = 0;
     Fixed last[2] = {};
     bool constrained = false;
