@@ -633,6 +633,9 @@ bool CheckEventQueueForUserCancel() {
     const auto found = std::ranges::find_if(queue.events, [](const OwnedEvent& event) {
         EventRecord record;
         if (ClassicMaskOf(*event) != keyDownMask) return false;
+        // What was touched in a press doesn't stop what its release does.
+        const uint32_t press = event->devices ? event->devices->press : 0;
+        if (press != 0 && press == followed.press && IsPressOver()) return false;
         ConvertEventRefToEventRecord(event.get(), &record);
         return (record.message & keyCodeMask) >> 8 == kEscapeKey ||
                ((record.modifiers & cmdKey) && (record.message & charCodeMask) == '.');
