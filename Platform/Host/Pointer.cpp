@@ -188,8 +188,9 @@ bool Pointer::IsTipDown(const QTabletEvent& event, Known::Belief& belief) const 
     const bool presses = event.pressure() > kResidue;
     if (belief == Belief::shaken && (!says || (was && isNews)))
         belief = was && (says || presses || !isNews) ? Belief::reversed : Belief::right;
-    if (belief != Belief::reversed) return says && (was || isNews || presses);
-    if (says) belief = Belief::right;
+    if (belief == Belief::late && !says) belief = Belief::right;
+    if (belief != Belief::reversed) return says && (was || (isNews && belief != Belief::late) || presses);
+    if (says) belief = Belief::late;
     return was && !says;
 }
 
@@ -199,6 +200,8 @@ void Pointer::FollowProximity(const QTabletEvent& event) {
     const bool mayBeOther = isNumbered_ || isOnWayland_;
     if (held_ && (enters || (mayBeOther && pen.id != pen_.id))) return; // something else goes on
     Learn(event, pen);
+    if (Known& last = pens_[pen_.id]; enters && last.belief == Known::Belief::late) // it may have a number again
+        pens_[pen.id].belief = std::exchange(last.belief, Known::Belief::right);
     isNumbered_ = false;
     if (IsPen()) Lose(); // the desktop took it away in the middle of a stroke
     HostInput input = Make(enters ? Kind::penEnter : Kind::penLeave, 0);

@@ -51,7 +51,8 @@ private:
         uint32_t capabilities = 0;
         int weightless = 0; // samples in a row in which it pressed without pressure
         bool isWeightless = false;
-        enum class Belief : uint8_t { right, shaken, reversed } belief{}; // of the library, whether its tip is down
+        // Of the library, whether its tip is down. After a reversed one it is late: it sees no lift.
+        enum class Belief : uint8_t { right, shaken, reversed, late } belief{};
     };
 
     bool GoesOn(const QTabletEvent& event, double time) const;
