@@ -112,6 +112,8 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     strongest = picture;
     still = !SnapToShape::m_bNeedDrawStart;
     slip = still ? 0 : HUGE_VAL;
+    way = 0;
+    last_drawn = picture;
     pressed_harder = false;
     if (!still) return;
     const bool may_press_harder = p.pressure != global_mouse_pressure && !bdef.continuous_time_deposition;
@@ -207,6 +209,7 @@ bool StrokePoints::IsStillDot(const BrushSavePnt& p) {
     constexpr double kTremble = 1.5; // in the window
     const double least = is_ribbon() ? brush_radius() / 2 : kTremble * kOne / area->GetCanvas()->zoom;
     slip = std::max(slip, Offset(strongest, p).Length());
+    way += Offset(std::exchange(last_drawn, p), p).Length();
     return still = still && slip < least;
 }
 
@@ -219,7 +222,9 @@ bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     if (!follows(Animator::Pressure) && (!bdef.is_computed_brush() || slip < least_step())) return false;
     BrushSavePnt pen = strongest;
     BrushTrackingState state{.point = &pen};
-    return std::max(slip, Offset(strongest, end).Length()) < brush_radius() * size_share(&state) / 2;
+    const double radius = brush_radius() * size_share(&state);
+    if (way >= radius) return false; // who rubs to and fro on the spot has laid much more than a dab
+    return std::max(slip, Offset(strongest, end).Length()) < radius / 2;
 }
 
 void StrokePoints::DrawStart() {

@@ -70,6 +70,8 @@ private:
     BrushSavePnt strongest;          // where it began, with the pen as it pressed most
     bool pressed_harder = false;     // than at its first touch
     double slip = 0;                 // how far the pen has been from there, in the picture
+    double way = 0;                  // that it has gone in all, up to the last point drawn
+    BrushSavePnt last_drawn;
 };
 
 } // namespace Tessary::Umbrane::Tools
