@@ -267,7 +267,7 @@ void take_over_selection() {
 
 } // namespace
 
-void draw_end() {
+void draw_end(bool stays) {
     if (!main_drawing_picture) return;
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     const CloneSourceSaver saver;
@@ -287,7 +287,7 @@ void draw_end() {
         finish_batch_draw();
     }
     remove_clone_marker(); // which the last dabs have moved
-    tell_if_stroke_surprises();
+    if (stays) tell_if_stroke_surprises();
     finish_stroke_bounds();
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();
     global_extents.virgin = true;

@@ -17,7 +17,7 @@ struct undo_stack_entry;
 // refused first point paint nothing.
 void draw_first_point(BrushSavePnt* p);
 void draw_next_point(BrushSavePnt* p);
-void draw_end();
+void draw_end(bool stays = true); // or the caller takes it back, and there is nothing to tell of it
 
 // The same with points of the painted picture, and without a recording: replays enter here. `abortable`: Escape stops
 // the stroke.

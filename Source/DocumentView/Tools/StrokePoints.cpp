@@ -330,7 +330,7 @@ void StrokePoints::EndPiece(bool snap) {
     points.DrawRemaining();
     const bool lacks_dot = !is_dot && LacksDot(p);
     if (is_dot) FinishDot(p);
-    draw_end();
+    draw_end(!lacks_dot);
     if (!lacks_dot) return;
 
     // The light touch makes way, or it would show through thin paint as a darker spot.
