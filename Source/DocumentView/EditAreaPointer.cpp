@@ -40,14 +40,13 @@ struct {
 
 bool counts_in_press(const TouchedInPress& touched) {
     constexpr uint32_t kMoment = 30; // ticks
-    const bool is_key = touched.key.what != nullEvent;
+    const bool is_key = touched.key.what != nullEvent, on_picture = touched.press == served.press;
     // The hand selects text, and types before the button is up.
-    if (is_key && (is_typing() || is_typing_in_palette())) return true;
+    if (is_key && ((on_picture && is_typing()) || is_typing_in_palette())) return true;
     const bool undoes = is_key && takes_back_a_step(KeyEvent(touched.key));
     // While a tool is at work they are none of its business. Only who takes a stroke back may be a little faster than
     // the hand that lifts the pen.
-    if (touched.press == served.press && touched.key.when <= served.until)
-        return undoes && served.until - touched.key.when <= kMoment;
+    if (on_picture && touched.key.when <= served.until) return undoes && served.until - touched.key.when <= kMoment;
     return !touched.inDrag || !is_key || undoes || touched.key.modifiers & cmdKey;
 }
 
