@@ -122,7 +122,6 @@ void hand_over(EngineEntry entry, BrushSavePnt p) {
 void brush_first_point(BrushSavePnt* p) {
     if (draw_in_output_point) start_stroke_updates(); // the copies of a multi-stroke brush show together
     stroke_aborted = false;
-    stroke_has_engine = true;
     hand_over(BrushEngine_brush_first_point, *p);
 }
 
@@ -217,6 +216,7 @@ void draw_first_point(BrushSavePnt* p) {
     }
     if (recording_for_multi) return;
     replaying_stroke = false;
+    stroke_has_engine = true;
     brush_first_point(p);
 }
 
@@ -281,7 +281,6 @@ void draw_end(bool stays) {
     if (was_multi) {
         replay_multi(0, 0, true);
         remove_marks(area);
-        stroke_has_engine = false;
     } else {
         BrushEngine_brush_draw_end();
         finish_batch_draw();
