@@ -386,8 +386,8 @@ namespace {
 
 enum class Answer : int16_t { save = 1, cancel = 2, discard = 3 };
 
-// Who types while the desktop ends the session goes on typing. Keys answer the question only after a pause, but at once
-// for who has gone to the window's own button with the pointer.
+// Who types while the desktop ends the session goes on typing. Keys answer the question only after a pause, or when one
+// is pressed three times, as in no word; but at once for who has gone to the window's own button with the pointer.
 class Typing {
 public:
     void QuestionComes() {
@@ -396,18 +396,21 @@ public:
         const bool has_gone_out = pointer.h < 0 && !IsHandOnKeys();
         const bool types = is_typing() || get_obj_with_focus();
         until_ = types && DesktopEndsProgram() && !has_gone_out ? TickCount() + kPause : 0;
+        presses_ = 0;
     }
     bool GoesOnWith(const EventRecord& event) {
         const uint32_t now = LastInputTicks();
         const bool isKey = event.what == keyDown || event.what == autoKey;
         if (!isKey || (event.message & charCodeMask) == kEscapeCharacter || now >= until_) return false;
+        if (event.what == keyDown) presses_ = std::exchange(key_, event.message) == event.message ? presses_ + 1 : 1;
         until_ = std::max(until_, now + kPause);
-        return true;
+        return presses_ < 3;
     }
 
 private:
     static constexpr uint32_t kPause = 60; // ticks
-    uint32_t until_ = 0;
+    uint32_t until_ = 0, key_ = 0;
+    int presses_ = 0; // of that key, one after the other
 } typing;
 
 bool SaveQuestionKeys(DialogRef, EventRecord* event, int16_t* item) {
