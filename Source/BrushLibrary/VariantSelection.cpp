@@ -148,7 +148,11 @@ bool source_colors_chosen() {
 
 } // namespace
 
-void brush_has_chosen_colour() { has_colour = true; }
+void brush_has_chosen_colour() {
+    has_colour = true;
+    if (bdef.clone_sample && !source_colors_chosen()) awaits_source = true; // the next one
+}
+
 bool brush_awaits_source() { return awaits_source; }
 
 void brush_has_lost_source() {

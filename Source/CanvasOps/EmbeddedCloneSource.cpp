@@ -134,6 +134,7 @@ void canvas::EmbedCloneSourceFromCanvas(canvas& source) {
     done_with_undo();
     dirty = true;
     InvalidateEmbeddedCloneSource();
+    brush_has_source(); // chosen, not only carried by a picture that comes to the front
     Invalidate();
     UpdateToCurrentAPStyle();
     lay_own_tracing_paper(*this);
