@@ -155,6 +155,10 @@ void brush_has_chosen_colour() {
 
 bool brush_awaits_source() { return awaits_source; }
 
+std::function<void()> keep_awaited_source() {
+    return [awaits = awaits_source, colour = has_colour] { awaits_source = awaits, has_colour = colour; };
+}
+
 void brush_has_lost_source() {
     if (await_source()) rec_short_parameter_change(parameter_clone_sample_check_box, false);
 }

@@ -1,6 +1,7 @@
 // Choosing the brush that paints.
 #pragma once
 
+#include <functional>
 #include <string>
 
 struct BrushDefinition;
@@ -36,7 +37,8 @@ void brush_has_source();
 void brush_has_source_of_page();
 void brush_has_lost_source();
 void brush_has_chosen_colour();
-bool brush_awaits_source(); // it is kept as one that clones
+bool brush_awaits_source();                  // it is kept as one that clones
+std::function<void()> keep_awaited_source(); // puts that back, and whether a colour was chosen
 
 // While this is set, going to a category lists its variants without taking one.
 extern bool keep_current_variant;

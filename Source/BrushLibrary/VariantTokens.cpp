@@ -169,7 +169,7 @@ std::function<void()> keep_brush() {
     const BrushDefinition& brush = *BrushSubstitution::instance().getMainBrush();
     const DabFile dab = brush.dab_type == DabType::Captured ? captured_dab_file() : nullptr;
     return [=, name = CurrentBrushSelection::getVariantDisplayName(), own = brush, was_lent = brush_is_lent(),
-            was_kept = test_variant_exists(keys)] {
+            was_kept = test_variant_exists(keys), put_back_source = keep_awaited_source()] {
         using Tessary::Umbrane::Tools::CToolSelector;
         const bool is_deleted = was_kept && !test_variant_exists(keys);
         if (!brush_is_lent() && (is_deleted || *BrushSubstitution::instance().getMainBrush() == own)) return;
@@ -186,6 +186,7 @@ std::function<void()> keep_brush() {
         if (!(bdef == own)) set_current_brush(own);
         // Painting from a source picture, a brush that is taken clones, though the painter may have turned that off.
         if (bdef.clone_sample != own.clone_sample) set_clone_sample(own.clone_sample);
+        put_back_source();
         if (was_lent) lend_brush();
     };
 }

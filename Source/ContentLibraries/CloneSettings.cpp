@@ -193,18 +193,18 @@ bool points_lie_in_place() {
 
 // --- The source
 
-void use_as_clone_source(canvas* document) {
-    change_clone_source(document);
+void use_as_clone_source(canvas* document, bool chosen) {
+    change_clone_source(document, chosen);
     set_clone_src_cp_to_corners();
 }
 
-void change_clone_source(canvas* document) {
+void change_clone_source(canvas* document, bool chosen) {
     clone_source = document;
     clone_movie = false;
     changed_mask |= ChangedSetting::CloneSource;
     impasto_new_clone();
     follow_clone_source();
-    brush_has_source();
+    chosen ? brush_has_source() : brush_has_source_of_page();
 }
 
 bool has_picture_to_clone() { return clone_source && clone_source != GetCurrentPatternFromLibrary(); }

@@ -58,7 +58,7 @@ bool can_use_tracing_paper(canvas* doc);
 bool has_picture_to_clone();                   // not only the pattern
 bool source_has_other_size(const canvas& doc); // of a picture, not a pattern
 
-// Brushes clone from it from now on, corner to corner.
-void use_as_clone_source(canvas* document);
+// Brushes clone from it from now on, corner to corner. One that is only put back leaves a colour chosen meanwhile.
+void use_as_clone_source(canvas* document, bool chosen = true);
 // The same with the points where they are.
-void change_clone_source(canvas* document);
+void change_clone_source(canvas* document, bool chosen = true);

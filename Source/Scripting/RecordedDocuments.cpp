@@ -183,7 +183,7 @@ std::function<void()> keep_clone_source() {
         const bool takes_pattern = !(bdef == brush) && (brush_clones() || bdef.brush_source >= BrushSource::Pattern);
         const bool is_lost =
             clone_source == GetCurrentPatternFromLibrary() ? !takes_pattern : canvas::main_buffer == page;
-        if (is_lost && clone_source != own) use_as_clone_source(own);
+        if (is_lost && clone_source != own) use_as_clone_source(own, false);
         if (clone_source != own) return;
         clone_movie = clone_movie || follows_movie;
         if (traced && !clone_tracing) toggle_tracing_paper(false);
