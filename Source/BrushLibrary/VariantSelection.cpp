@@ -56,12 +56,20 @@ BrushDefinition plainest_brush() {
     return brush;
 }
 
+// The brush takes its colours from the clone source, and not because it is a brush that clones.
+bool source_colors_chosen() {
+    if (!bdef.clone_sample) return false;
+    const auto stored = open_base_variant_file(CurrentBrushSelection::keys());
+    return stored && !stored->clone_sample;
+}
+
 // A brush that clones has the colour in hand until there is a picture to clone: nobody has chosen those of the pattern.
 bool awaits_source = false;
 bool has_colour = false; // chosen meanwhile
 
 bool await_source() {
     if (!bdef.clone_sample || variants_as_stored || full_playback || palette_mode_wants_source()) return false;
+    if (source_colors_chosen()) return false;
     set_clone_sample(false);
     has_colour = false;
     return awaits_source = true;
@@ -137,13 +145,6 @@ void take_selected_or_other_variant() {
 void say_missing(int16_t message, const std::string& category, const std::string& variant) {
     ParamText(nullptr, PStr(category), PStr(brush_library_name), PStr(variant));
     stop_alert(message);
-}
-
-// The brush takes its colours from the clone source, and not because it is a brush that clones.
-bool source_colors_chosen() {
-    if (!bdef.clone_sample) return false;
-    const auto stored = open_base_variant_file(CurrentBrushSelection::keys());
-    return stored && !stored->clone_sample;
 }
 
 } // namespace
