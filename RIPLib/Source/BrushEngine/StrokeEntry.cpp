@@ -67,6 +67,10 @@ BrushSavePnt played_back(const BrushSavePnt& p, const StrokeParams& params) {
     return moved;
 }
 
+void note_pressure(const BrushSavePnt& painted) {
+    running.painted_pressure = std::max(running.painted_pressure, painted.pressure);
+}
+
 void start_computed_stroke(BrushSavePnt* p, const StrokeParams& params, BrushTrackingState* ts, bool option) {
     const int16_t mask = pBSR->z_drawing_mask; // channels take no depth
     picture* target = *glbUmbrane.main_drawing_picture;
@@ -93,6 +97,7 @@ void go_on_computed_stroke(BrushSavePnt* p, const StrokeParams& params, const Br
     if (moved > least_step() || brush().continuous_time_deposition) {
         if (CBrush* engine = computed_brush()) engine->PaintVector(&running.last_state, &current, false, false, option);
         running.last_painted = *p;
+        note_pressure(*p);
     }
     running.last_seen = point;
     running.last_state = current;
@@ -221,6 +226,7 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
     const auto lay = [&](Fixed way) {
         const FixedPoint direction = go(way);
         const BrushSavePnt last = std::exchange(running.last_painted, running.last_point);
+        note_pressure(running.last_point);
         BrushSavePnt place = running.last_point;
         BrushTrackingState ts{
             .point = &place, .velocity = running.velocity, .dir_h = direction.h, .dir_v = direction.v};
@@ -337,7 +343,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     if (UseDeformableBitmapBrush()) InitializeDeformableBitmapBrush(p);
     *params.direc = kNoDirection;
     running.direction = 100;
-    running.pressure = p->pressure;
+    running.pressure = running.painted_pressure = p->pressure;
     running.faint_erasers = params.faint_erasers;
     running.rounding =
         first_rounding(to_document({.v = static_cast<int16_t>(p->y >> 16), .h = static_cast<int16_t>(p->x >> 16)}));
@@ -391,6 +397,7 @@ void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, Structu
         clone_following_amount = FixedProduct(p->pressure, *glbUmbrane.master_clone_following_amount);
     if (rakes(brush())) {
         running.last_point = *p;
+        note_pressure(*p);
         return new_brush_next_point(p, params);
     }
 

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/MetaUndo.h"
@@ -218,12 +219,20 @@ bool StrokePoints::IsStillDot(const BrushSavePnt& p) {
 bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     if (!pressed_harder || is_ribbon() || has_directed_dabs() || bdef.continuous_time_deposition) return false;
     if (bdef.stroke_type == StrokeType::ImageHose) return false; // it would lay a second item
+    // Blenders work along the way.
+    if (!brush_has_own_paint() && !only_changes_paint()) return false;
     // Without regard to the pressure the first dab is whole, but for brushes that paint along the way instead.
     if (!follows(Animator::Pressure) && (!bdef.is_computed_brush() || slip < least_step())) return false;
     BrushSavePnt pen = strongest;
     BrushTrackingState state{.point = &pen};
     const double radius = brush_radius() * size_share(&state);
-    if (way >= radius) return false; // who rubs to and fro on the spot has laid much more than a dab
+    constexpr double kMostSlip = 8; // in the window: what is longer is a stroke, however broad the brush
+    const bool sprays = bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush(); // along it, too
+    const double slips = sprays ? 0 : std::min(radius, kMostSlip * kOne / area->GetCanvas()->zoom);
+    // A broad brush comes late to a dab with the hand's pressure, and a spray, too. Until then little is seen.
+    const bool is_faint = follows(Animator::Pressure) && bdef.stroke_type != StrokeType::Multi &&
+                          running.painted_pressure < strongest.pressure / 2;
+    if (way >= slips && !is_faint) return false;
     return std::max(slip, Offset(strongest, end).Length()) < radius / 2;
 }
 
