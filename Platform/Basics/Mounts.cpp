@@ -92,7 +92,9 @@ bool Follow(std::string_view path, const std::function<bool(const std::string& s
         const std::string next = done + rest.substr(0, end);
         rest.erase(0, end);
         const Mount& mount = MountOfPath(next);
-        if (mount.network && !mayBeAsked(FolderOfServer(mount, next + rest))) return false;
+        // A folder of servers isn't asked itself where the way leads into what is mounted below it.
+        const bool isPassed = mount.ofServers && &MountOfPath(next + rest) != &mount;
+        if (mount.network && !isPassed && !mayBeAsked(FolderOfServer(mount, next + rest))) return false;
         std::error_code isNone;
         const std::filesystem::path target = std::filesystem::read_symlink(next, isNone);
         if (isNone) {
@@ -151,8 +153,11 @@ std::vector<Mount> ReadMounts(std::istream& table) {
         // What was mounted there on demand lies over the row that waited for it.
         std::erase_if(mounts, [&](const Mount& under) { return under.path == row.path && !under.IsVolume(); });
         if (!row.IsWanted() || !devices.insert(row.device).second) {
-            if (row.IsPassedOn())
-                mounts.push_back({0, row.path, true, row.IsReadOnly(), row.IsOfServers(), row.MayStartFirst()});
+            const bool isPassedOn = row.IsPassedOn();
+            // A home that the system mounts from this machine's own disk is no server, though it lies among them.
+            const auto isAbove = [&](const Mount& m) { return m.ofServers && row.path.starts_with(m.path + '/'); };
+            if (isPassedOn || std::ranges::any_of(mounts, isAbove))
+                mounts.push_back({0, row.path, isPassedOn, row.IsReadOnly(), row.IsOfServers(), row.MayStartFirst()});
         } else if (row.path == "/") {
             mounts[0] = {-1, "/", row.IsShare(), row.IsReadOnly()};
         } else if (row.IsListed()) {

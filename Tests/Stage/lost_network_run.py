@@ -1,10 +1,10 @@
 #!/usr/bin/env python3
 """The server of a network folder stops answering, for good. The program still starts when the user's documents lie
 there, Open says that they can't be reached, and a picture that was open from there can be saved elsewhere. Where a
-server does answer, a link to a picture there opens, although lists show it as a folder. In a home that a program passes
-on, like an encrypted one, two names of a picture are one picture. A disk that doesn't tell how much room it has takes
-pictures. A file that can't be replaced, as where another program holds it, gets no backup. A first start finds the disk
-nearly full, says so once and goes on.
+server does answer, a link to a picture there opens, although lists show it as a folder. In a home that a program
+passes on, like an encrypted one, or that the system mounts when its user comes, two names of a picture are one
+picture. A disk that doesn't tell how much room it has takes pictures. A file that can't be replaced, as where
+another program holds it, gets no backup. A first start finds the disk nearly full, says so once and goes on.
 
 lost_network_run.py UMBRANE_ON_STAGE (as root, who may mount such a folder; no other program sees it)
 """
@@ -124,7 +124,7 @@ def goes_through(lines, mark=None, kind=b"fuse.sshfs"):
             libc.umount2(documents.encode(), 2)
 
 
-def opens_linked_picture(lines, mounted, kind):
+def opens_linked_picture(lines, *mounts):
     with tempfile.TemporaryDirectory() as folder:
         for name in "Documents", "Server":
             os.mkdir(f"{folder}/{name}")
@@ -135,8 +135,10 @@ def opens_linked_picture(lines, mounted, kind):
         with open(f"{folder}/run.scenario", "w", encoding="utf-8") as text:
             text.write(lines)
         with open(f"{folder}/mounts", "w", encoding="utf-8") as table:
-            table.write("22 1 8:1 / / rw - ext4 /dev/sda1 rw\n"
-                        f"31 22 0:50 / {folder}{mounted} rw - {kind} elsewhere rw\n")
+            table.write("22 1 8:1 / / rw - ext4 /dev/sda1 rw\n")
+            for number, (path, kind) in enumerate(mounts, 50):
+                place = os.path.normpath(f"{folder}/{path}")
+                table.write(f"{number} 22 0:{number} / {place} rw - {kind} elsewhere rw\n")
 
         def show_mounts():
             libc.mount(f"{folder}/mounts".encode(), b"/proc/self/mountinfo", None, BIND, None)
@@ -166,10 +168,11 @@ if not goes_through(STARTED):
     sys.exit("the program does not start")
 if not goes_through(SAVED_THERE + SAVED_ELSEWHERE, "saved.png", b"fuse.gvfsd-fuse"):
     sys.exit("the picture can not be saved elsewhere")
-if not opens_linked_picture(LINKED, "/Server", "nfs4"):
+if not opens_linked_picture(LINKED, ("Server", "nfs4")):
     sys.exit("a linked picture does not open")
-if not opens_linked_picture(OPENED_TWICE, "", "fuse.gocryptfs"):
-    sys.exit("a linked picture opens twice")
+for home in [("", "fuse.gocryptfs")], [("..", "autofs"), ("", "nfs4")], [("..", "autofs"), ("", "tmpfs")]:
+    if not opens_linked_picture(OPENED_TWICE, *home):
+        sys.exit("a linked picture opens twice")
 if not plays_at_home_on_disk(b"size=0", SAVED_AT_HOME):  # without a limit
     sys.exit("a disk that does not tell its room takes no picture")
 if not plays_at_home_on_disk(b"size=0", HELD):
