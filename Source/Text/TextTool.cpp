@@ -194,6 +194,12 @@ bool is_in_text_box(const cruiser* item, const DocEvent& e) {
     return found && found->text->Placement().PointInsideTextBox(FromFixed(picture_place(e)), zoom_of(*e.canvas));
 }
 
+bool is_on_chosen_text(const DocEvent& e) {
+    const cruiser* chosen = e.canvas->current_layer;
+    const CText* text = selected_text(e.canvas);
+    return text && !text->Empty() && !chosen->is_hidden() && is_in_text_box(chosen, e);
+}
+
 bool is_over_text_box(const DocEvent& e) {
     return (selected_text(e.canvas) && is_in_text_box(e.canvas->current_layer, e)) || text_hit_test(e);
 }

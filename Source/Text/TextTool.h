@@ -17,7 +17,8 @@ text_cruiser* text_in_hand();           // the active one, unless it was left: t
 bool is_typing();                       // the text tool is current, and that layer selected
 bool typing_caret(Rect* screen);        // where that shows its caret; false when nothing is being typed
 bool is_in_text_box(const cruiser* item, const DocEvent& e);
-bool is_over_text_box(const DocEvent& e); // that a click takes up
+bool is_on_chosen_text(const DocEvent& e); // which has letters in sight
+bool is_over_text_box(const DocEvent& e);  // that a click takes up
 float zoom_of(const canvas& doc);
 
 // A new, selected text at a 16.16 place, as a step of undo.

@@ -221,7 +221,9 @@ void CBrushTool::OnMouseDown(const DocEvent& e) {
         active = true;
         break;
     case Click::paint:
-        if (LaysPaint(*BrushSubstitution::instance().getCurrentBrush())) leave_text_to_paint(e.canvas);
+        // Who rubs at the letters means the text.
+        if (LaysPaint(*BrushSubstitution::instance().getCurrentBrush()) || !is_on_chosen_text(e))
+            leave_text_to_paint(e.canvas);
         if (const bool first = !has_line_origin(); CanPaint(e) && track_down(e))
             active = true;
         else if (first && has_line_origin())

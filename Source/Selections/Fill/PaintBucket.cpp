@@ -224,7 +224,7 @@ bool bucket_down(const DocEvent& e) {
     Point seed = in_picture(e);
     scissor(e.canvas, &seed, 1); // beside the page it fills from the edge
     if (is_beside_selection(*e.canvas, seed)) return false;
-    if (!is_in_text_box(e.canvas->current_layer, e)) leave_text_to_paint(e.canvas);
+    if (!is_on_chosen_text(e)) leave_text_to_paint(e.canvas);
     const cruiser* before = e.canvas->current_layer;
     if (before && before->kind == CruiserKind::Group && !is_channel(e.canvas->get_selected_mask()))
         return stop_alrt(kNotOnGroups), false;
