@@ -349,10 +349,10 @@ int16_t printloop(bool ask) {
     PrintChoices& choices = print_choices();
     choices.settings.title = doc->getNameOnDisk().UTF8();
     if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(message_text(kUntitledMessage));
-    // Who makes a picture smaller that is larger than the paper means this one, not the next.
+    // What is larger than the paper is offered smaller, and the dialog says so; the next picture isn't.
     const bool fits = fits_on_paper(*doc, choices);
     std::optional<ScopedValue<bool>> smaller;
-    if (!fits && !choices.sizeToFit) smaller.emplace(choices.sizeToFit, false);
+    if (ask && !fits && !choices.sizeToFit) smaller.emplace(choices.sizeToFit, true);
     if (ask && !print_dialog(choices, fits)) return 0;
     let_watercolour_dry(*doc);
 

@@ -150,7 +150,7 @@ private:
         for (int16_t item = kFirstType; item <= kLastType; ++item)
             SetControlValue(item, item - kFirstType + 1 == choices.print_type);
         SetControlValue(kSizeToFit, choices.sizeToFit);
-        fits || choices.sizeToFit ? Hide(kTooLarge) : ShowDialogItem(Dialog(), kTooLarge);
+        if (fits) Hide(kTooLarge);
         choices.settings.destination == Destination::printer ? Enable(kCopies) : Disable(kCopies);
         for (const int16_t item : {kFirstPlate, kLastPlate})
             choices.print_type == kSeparationsPrint ? Enable(item) : Disable(item);
