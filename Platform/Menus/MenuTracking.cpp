@@ -9,6 +9,7 @@
 #include "Platform/Windows/Help.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <utility>
 
@@ -25,6 +26,7 @@ constexpr int kShortcutGap = 26;
 constexpr int kScrollZone = 16;
 constexpr double kSubmenuDelay = 0.12; // seconds that the pointer rests on an item before its submenu opens
 constexpr double kAimingDelay = 0.3;   // and on another one while it may be on its way into the open submenu
+constexpr int kShortWay = 12;          // pixels
 constexpr double kHelpDelay = 0.7;     // and on one without before it explains itself
 constexpr double kSearchPause = 1;     // after which a letter begins a new search
 
@@ -364,6 +366,7 @@ public:
 
     int32_t run(Point start) {
         start_ = last_ = start;
+        wayFrom_ = {start, start};
         while (!finished_) {
             EventRef event = nullptr;
             const OSStatus status = ReceiveNextEvent(std::size(kInputs), kInputs, 0.05, true, &event);
@@ -425,6 +428,7 @@ private:
             break;
         }
         last_ = where;
+        if (!AreOnePlace(where, wayFrom_[1], kShortWay)) wayFrom_[0] = std::exchange(wayFrom_[1], where);
     }
 
     OpenMenu* menuAt(Point where) const {
@@ -480,9 +484,13 @@ private:
             if (!hasOpenSubmenu && item != 0) restOn(menu, item, delayOf(*menu, item));
             return;
         }
-        // A pointer that moves sideways over other items may be on its way into the submenu.
-        const bool aiming = hasOpenSubmenu && std::abs(where.h - last_.h) > std::abs(where.v - last_.v) / 2;
-        if (aiming) return restOn(menu, item, kAimingDelay);
+        // A pointer that moves sideways over other items may be on its way into the submenu; one pixel doesn't tell.
+        const Point from = wayFrom_[AreOnePlace(where, wayFrom_[1], kShortWay) ? 0 : 1];
+        const bool aiming = hasOpenSubmenu && 2 * std::abs(where.h - from.h) > std::abs(where.v - from.v);
+        if (aiming) {
+            resting_.reset(); // it counts from the last step
+            return restOn(menu, item, kAimingDelay);
+        }
         closeBehind(menu);
         menu->setHot(item);
         restOn(menu, item, delayOf(*menu, item));
@@ -616,6 +624,7 @@ private:
     std::optional<Resting> resting_;
     const MenuItem* explained_ = nullptr; // the last one whose help was shown
     Point start_, last_;
+    std::array<Point, 2> wayFrom_; // places that it has passed, each more than a short way from the next
     bool released_ = false;
     bool finished_ = false;
     int32_t result_ = 0;
