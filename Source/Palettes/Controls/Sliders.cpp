@@ -4,6 +4,7 @@
 #include "Platform/Events/Keys.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Monitors.h"
+#include "Source/Framework/MacEvents.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/PaletteWindows.h"
@@ -430,10 +431,11 @@ void CDropDownSliderControl::ShowSlider(Point global) {
     BringToFront(holder->window);
     ShowWindow(holder->window);
     update_event({});
-    // A drag from the button moves the thumb at once; a click leaves the slider open.
+    // A drag from the button moves the thumb at once; a click leaves the slider open, also when it slips.
+    constexpr int kLongestSlip = 3;
     Point pointer;
     GetGlobalMouse(&pointer);
-    if (!StillDown() || !WaitMouseMoved(pointer)) return;
+    if (!StillDown() || !Tessary::Umbrane::Framework::Mac::pressMovesOn(pointer, kLongestSlip)) return;
     const Fixed start = *record->value;
     const double perPixel = (static_cast<double>(record->maximum) - record->minimum) / record->travel();
     follow_pointer(holder->window, [&](Point where) {
