@@ -10,7 +10,6 @@
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -241,13 +240,6 @@ void tell_if_ridges_stay() {
     }
 }
 
-// The rubber stamp copies each place onto itself until it has a source.
-void tell_if_stamp_has_no_source() {
-    constexpr int16_t kClickSourceFirst = 329;
-    if (stamp_in_hand() && clone_max < 2 && !master_clone_delta_h && !master_clone_delta_v)
-        show_hint(kClickSourceFirst);
-}
-
 // The pattern is the source until a picture is chosen, and again when that is closed. Pattern pens take any source.
 void tell_if_source_is_another() {
     constexpr int16_t kComesFromPattern = 339, kComesFromPicture = 340;
@@ -280,6 +272,5 @@ void tell_if_stroke_surprises() {
     tell_if_mask_stays_plain();
     tell_if_ridges_show_through();
     tell_if_ridges_stay();
-    tell_if_stamp_has_no_source();
     tell_if_source_is_another();
 }

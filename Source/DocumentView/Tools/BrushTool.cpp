@@ -14,9 +14,11 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/PictureCreation.h"
@@ -176,10 +178,12 @@ bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& br
 }
 
 bool CanPaint(const DocEvent& e) {
-    constexpr int16_t kNoCloneSource = 30;
+    constexpr int16_t kNoCloneSource = 30, kClickSourceFirst = 329;
     if (!BrushIsBuilt()) return false;
     AutoPainting::follow_source_layer();
     if (brush_clones() && !clone_source) return RefuseWithAlert(kNoCloneSource);
+    // Without a source the rubber stamp would copy each place onto itself, and what lies below a layer into that.
+    if (stamp_in_hand() && points_lie_in_place()) return show_hint(kClickSourceFirst), false;
     set_preferred_snap_path();
     return brush_can_paint_on(e.canvas, e.area->vuvudAzo);
 }
