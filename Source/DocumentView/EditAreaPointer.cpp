@@ -178,6 +178,7 @@ void UmbrEditArea::RefreshCursor() {
     DocEvent e(nullptr);
     if (!e.IsValid()) return;
     e.SetFromWindowPoint(where, false);
+    e.modifiers = GetCurrentKeyModifiers();
     EDI__track_cursor(e);
 }
 
