@@ -28,12 +28,7 @@ bool shows_layer_mask_alone(const canvas& doc) {
 uint32_t mask_value(canvas& doc, Point at) {
     const mask_entry* entry = doc.get_selected_mask();
     if (!entry) return 0;
-    if (entry->kind == MaskKind::LayerMask) {
-        const auto& mask = *static_cast<layer_mask*>(entry->mask);
-        const Rect covered = mask.GetFullRect();
-        if (!PtInRect(at, &covered)) return mask.Outside();
-        return mask.pixels->GetMaskPixel(at.v - covered.top, at.h - covered.left) >> 24;
-    }
+    if (entry->kind == MaskKind::LayerMask) return static_cast<layer_mask*>(entry->mask)->ValueAt(at);
     if (entry->kind == MaskKind::Image) return 0;
     picture& owner =
         entry->kind == MaskKind::DocumentChannel || !entry->layer ? doc : *static_cast<picture*>(entry->layer);

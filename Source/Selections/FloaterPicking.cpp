@@ -11,6 +11,8 @@
 #include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/DigitalWet.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
@@ -94,13 +96,16 @@ namespace {
 
 enum class Hit { none, body, shadow };
 
-uint32_t top_byte_at(const picture& p, Point at) {
+// With the watercolour that is still wet.
+uint32_t top_byte_at(picture& p, Point at) {
     const int h = at.h - p.offset_h, v = at.v - p.offset_v;
     if (h < 0 || v < 0 || h >= p.width || v >= p.height) return kUnselected;
-    return top_byte(p.color_plane->GetPixel(v, h));
+    uint32_t pixel = 0;
+    get_wet_combined(&p, static_cast<int16_t>(v), static_cast<int16_t>(h), 1, &pixel);
+    return top_byte(pixel);
 }
 
-bool hits_pixels(const layer& item, const DocEvent& e) {
+bool hits_pixels(layer& item, const DocEvent& e) {
     if (item.opacity == 0) return false;
     if (!item.mask_on || item.view_mask) return true;
     if (top_byte_at(item, e.docPoint) == (item.mask_inverted ? 0 : kUnselected)) return false;
@@ -123,6 +128,7 @@ Hit hit_on_text(text_cruiser* item, const DocEvent& e) {
 
 Hit hit_on(cruiser* item, const DocEvent& e) {
     if (!PtInRect(e.docPoint, &item->bounds)) return Hit::none;
+    if (const layer_mask* mask = mask_in_force(item); mask && !mask->ValueAt(e.docPoint)) return Hit::none;
     if (item->kind == CruiserKind::Text) return hit_on_text(static_cast<text_cruiser*>(item), e);
     const bool hit = item->kind == CruiserKind::Shape ? hits_shape(static_cast<shape*>(item), e)
                                                       : hits_pixels(*static_cast<layer*>(item), e);

@@ -94,6 +94,11 @@ void dispose_layer_mask(layer_mask* mask) {
     delete mask;
 }
 
+uint8_t layer_mask::ValueAt(Point place) const {
+    if (!PtInRect(place, &mask_rect)) return Outside();
+    return top_byte(pixels->GetMaskPixel(place.v - mask_rect.top, place.h - mask_rect.left));
+}
+
 bool layer_mask::IsLayerMaskSelected(const cruiser* item, const canvas* doc) {
     const mask_entry* selected = item && item->layer_mask ? doc->get_selected_mask() : nullptr;
     return selected && selected->mask == item->layer_mask;

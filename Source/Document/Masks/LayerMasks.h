@@ -19,6 +19,7 @@ struct layer_mask : user_mask {
 
     const Rect& GetFullRect() const { return mask_rect; }
     void SetOutside(uint8_t value) override;
+    uint8_t ValueAt(Point place) const; // in the document; 0 hides
     // The mask bytes over the layer tile at a document position, rows of 960 bytes; good until the next call.
     const uint8_t* GetApplyTile(int16_t row, int16_t column);
     static bool IsLayerMaskSelected(const cruiser* item, const canvas* doc);
