@@ -3,6 +3,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
@@ -15,7 +16,7 @@ bool droppering = false;
 
 namespace {
 
-bool samples_mask = false; // the running pick
+bool samples_mask = false, loads_brush = false; // the running pick
 e_color_selector picked = e_color_selector::edited;
 WinPoint last_place;
 
@@ -68,21 +69,21 @@ void pick(const DocEvent& e) {
 void dropper_down(const DocEvent& e, bool loading) {
     droppering = true;
     last_place = e.localPoint;
-    if (loading) return multi_color_loading_setup(e.docPoint);
+    loads_brush = loading && use_pixel_well() && !brush_clones(); // others take one colour
+    if (loads_brush) return multi_color_loading_setup(e.docPoint);
     Tessary::Umbrane::CCursor::set_cursor(kDropperCursor);
     samples_mask =
         (e.modifiers & kToolModifiers) == shiftKey || e.canvas->view_mask_only || shows_layer_mask_alone(*e.canvas);
     pick(e);
 }
 
-void dropper_move(const DocEvent& e, bool loading) {
-    if (loading || e.localPoint == last_place) return;
+void dropper_move(const DocEvent& e) {
+    if (loads_brush || e.localPoint == last_place) return;
     last_place = e.localPoint;
     pick(e);
 }
 
-void dropper_up(const DocEvent&, bool loading) {
+void dropper_up() {
     droppering = false;
-    if (loading) return;
-    end_color_drag(picked);
+    if (!loads_brush) end_color_drag(picked);
 }

@@ -6,5 +6,5 @@
 
 extern bool droppering; // between press and release
 void dropper_down(const DocEvent& e, bool loading);
-void dropper_move(const DocEvent& e, bool loading);
-void dropper_up(const DocEvent& e, bool loading);
+void dropper_move(const DocEvent& e);
+void dropper_up();

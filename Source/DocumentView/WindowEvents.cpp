@@ -7,7 +7,6 @@
 #include "Platform/Events/Keys.h"
 #include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
-#include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
@@ -219,7 +218,7 @@ void EDI__null_event(const DocEvent& e) {
     if (!e.IsValid()) return;
     Tool().OnMouseMove(e);
     if (droppering)
-        dropper_move(e, use_multi_color_loading());
+        dropper_move(e);
     else if (frisket_adjusting)
         frisket_adjust_move(e);
 }
@@ -234,7 +233,7 @@ void EDI__mouse_up_event(const DocEvent& e) {
     Tool().OnMouseUp(e);
     if (wasActive) AddCurrentBrushToRecent();
     if (droppering) {
-        dropper_up(e, use_multi_color_loading());
+        dropper_up();
     } else if (frisket_adjusting) {
         std_terminate(*e.area);
         frisket_adjusting = false;

@@ -1,5 +1,6 @@
 #include "Source/Colour/Dropper.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/strokes/BrushStartUp.h"
@@ -36,11 +37,11 @@ TEST_F(DropperTest, TakesTheColourUnderThePointer) {
     dropper_down(At(50, 100), false);
     EXPECT_EQ(fore_rgb_color, 0x112233u);
     EXPECT_EQ(pBSR->color, 0x112233u);
-    dropper_move(At(200, 100), false);
+    dropper_move(At(200, 100));
     EXPECT_EQ(fore_rgb_color, 0xE01D2Du);
-    dropper_move(At(310, 100), false); // beyond the picture its edge counts
+    dropper_move(At(310, 100)); // beyond the picture its edge counts
     EXPECT_EQ(fore_rgb_color, 0xE01D2Du);
-    dropper_up(At(310, 100), false);
+    dropper_up();
     EXPECT_FALSE(droppering);
     EXPECT_EQ(back_rgb_color, 0xFFFFFFu);
 }
@@ -53,16 +54,20 @@ TEST_F(DropperTest, TakesTheMasksGreyWithShift) {
     channel->pixels->pb_put(100, 50 / 4, 1, &fourValues);
     dropper_down(At(50, 100, shiftKey), false);
     EXPECT_EQ(fore_rgb_color, 0x808080u);
-    dropper_up(At(50, 100), false);
+    dropper_up();
     dropper_down(At(50, 100, shiftKey | cmdKey), false);
     EXPECT_EQ(fore_rgb_color, 0x112233u);
-    dropper_up(At(50, 100), false);
+    dropper_up();
 }
 
 // A brush that carries several colours is loaded instead.
 TEST_F(DropperTest, ChangesNoColourWhileLoading) {
+    const BrushDefinition own = bdef;
+    bdef.behavior_flags |= BehaviorFlag::TwoDimensionalWell;
+    bdef.resat = 0.5f;
     dropper_down(At(50, 100), true);
-    dropper_move(At(200, 100), true);
-    dropper_up(At(200, 100), true);
+    dropper_move(At(200, 100));
+    dropper_up();
     EXPECT_EQ(fore_rgb_color, 0u);
+    bdef = own;
 }
