@@ -148,8 +148,9 @@ bool crop_tool_mouse_down(const DocEvent& e) {
         DragCorner to = CornerAt(area, local);
         if (!(moved = moved || to.at.h != start.at.h || to.at.v != start.at.v)) return;
         const double ratio = GetCurrentKeyModifiers() & shiftKey ? 1 : uses_ratio ? AspectRatio() : 0;
-        if (ratio == 0 && grip.keeps_width) to.at.h = before.right, to.line_h = true;
-        if (ratio == 0 && grip.keeps_height) to.at.v = before.bottom, to.line_v = true;
+        // With a proportion the edge that is dragged decides, and the other extent follows.
+        if (grip.keeps_width) to.at.h = ratio == 0 ? before.right : doc.width, to.line_h = true;
+        if (grip.keeps_height) to.at.v = ratio == 0 ? before.bottom : doc.height, to.line_v = true;
         kept = dragged_rect(doc, anchor, to, screen_pixel_picture_width(area), ratio);
         xor_marquee(area, &kept, false);
         ShowRect(kept, true);
