@@ -20,6 +20,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
@@ -176,6 +177,7 @@ void check_out_nozzle() {
         doc->AddNote(PStr(nozzle_note(layout)));
         const Rect whole = doc->whole();
         dirty_selection(&whole);
+        external_set_pencil(kDrawInside); // selected, as in its file, which would lose the outlines otherwise
         rec_token(token_check_out_nozzle);
     }
 }
