@@ -23,6 +23,9 @@
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextTool.h"
 
+#include <cmath>
+#include <numeric>
+
 namespace {
 
 using FixedPlace = std::array<Fixed, 2>;
@@ -192,9 +195,17 @@ cruiser* item_with_handle(const UmbrEditArea& area, Point where, int16_t* handle
     for (cruiser* item : selected_floaters()) {
         const std::optional<Handles> handles = is_locked(item) ? std::nullopt : handles_of(item);
         if (!handles) continue;
+        const auto distance = [&](const FixedPlace& place) {
+            Point p;
+            area.picture_fixed_to_window_point(place.data(), &p);
+            return std::hypot(p.h - where.h, p.v - where.v);
+        };
+        const FixedPlace &first = (*handles)[2], &last = (*handles)[6];
+        // What is thin or small is moved where its middle is nearer.
+        const double from_middle = distance({std::midpoint(first[0], last[0]), std::midpoint(first[1], last[1])});
         for (const int16_t code : {2, 4, 0, 6, 3, 1, 5, 7}) { // corners first
             const Rect square = square_at(area, (*handles)[code]);
-            if (PtInRect(where, &square)) return *handle = code, item;
+            if (PtInRect(where, &square) && distance((*handles)[code]) < from_middle) return *handle = code, item;
         }
     }
     return nullptr;

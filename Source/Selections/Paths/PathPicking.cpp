@@ -26,6 +26,8 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/brushcontrols/BrushSettings.h"
 
+#include <numeric>
+
 using Tessary::Umbrane::Tools::CToolSelector;
 
 frisket entry_frisket;
@@ -292,9 +294,15 @@ bool rt_frisket_hotspots(UmbrEditArea& area, const DocPoint& where, int16_t* han
     };
     return fri_list_traverse(area.GetCanvas()->friskets, [&](frisket& path) {
         if (path.is_open_group() || !path.has(frisket::kSelected)) return true;
+        const CFixedPoint2 middle{std::midpoint(path.bounds[0], path.bounds[2]),
+                                  std::midpoint(path.bounds[1], path.bounds[3])};
+        const auto distance = [&](const CFixedPoint2& spot) {
+            return std::hypot(double(point.x) - spot.x, double(point.y) - spot.y);
+        };
         for (*handle = 0; *handle < kHandles; ++*handle) {
             const CFixedPoint2 spot = hotspot_of(path.bounds, *handle);
-            if (is_on(point.x, spot.x) && is_on(point.y, spot.y)) return false;
+            const bool is_nearest = distance(spot) < distance(middle); // or it is moved, however thin it is
+            if (is_on(point.x, spot.x) && is_on(point.y, spot.y) && is_nearest) return false;
         }
         return true;
     });
