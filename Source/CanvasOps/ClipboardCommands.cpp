@@ -43,6 +43,7 @@
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/MaskedPixels.h"
+#include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
@@ -167,10 +168,7 @@ bool may_change(canvas* doc) {
 }
 
 void clear_mask(canvas* doc, mask_entry* mask, bool with_undo) {
-    if (with_undo && mask->kind == MaskKind::DocumentChannel)
-        save_for_undo_inner(doc, &doc->bounds, true, token_clear);
-    else if (with_undo)
-        save_floating_for_undo_inner(doc, nullptr, true, token_clear);
+    if (with_undo && !save_mask_for_undo(doc, mask, mask_extent(doc, *mask), token_clear)) return;
     clear_mask_rect(mask, doc->bounds);
     if (with_undo) done_with_undo();
     inval_picture_rect(doc, nullptr);

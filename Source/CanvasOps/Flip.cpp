@@ -20,6 +20,7 @@
 #include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/SelectionState.h"
 
 namespace {
@@ -125,10 +126,7 @@ bool flip_pixels(canvas& doc, const Rect& area, bool sideways, int16_t command) 
 bool flip_mask(canvas& doc, mask_entry& entry, Rect area, bool sideways, int16_t command) {
     const Rect extent = mask_extent(&doc, entry);
     if (!SectRect(&area, &extent, &area)) return false;
-    if (entry.kind == MaskKind::DocumentChannel)
-        save_for_undo_inner(&doc, &doc.bounds, true, command);
-    else
-        save_floating_for_undo_inner(&doc, nullptr, true, command);
+    if (!save_mask_for_undo(&doc, &entry, extent, command)) return false; // a shape or text has a mask, too
     OffsetRect(&area, -extent.left, -extent.top);
     const picture_database& values = entry.mask->pixels;
     std::vector<uint8_t> upper(RectWidthOf(area)), lower(upper);
