@@ -150,8 +150,15 @@ private:
         nstroke = static_cast<int16_t>(points.size());
         std::ranges::copy(points, stroke_array);
         draw_in_output_point = true;
-        const bool painted =
-            replay_stroke(-GetOrgX() * kFixedOne, -GetOrgY() * kFixedOne, 0, 0, pBSR->color, true, step, 0);
+        const Fixed x = -GetOrgX() * kFixedOne, y = -GetOrgY() * kFixedOne;
+        uint32_t color = pBSR->color;
+        if (bdef.stroke_type == StrokeType::Multi && bdef.clone_sample) { // its copies don't clone by themselves
+            BrushSavePnt first = points.front();
+            first.x += x, first.y += y;
+            sample_jitter_color(first);
+            color = jitter_color;
+        }
+        const bool painted = replay_stroke(x, y, 0, 0, color, true, step, 0);
         strokes += painted;
         return painted;
     }
