@@ -14,11 +14,13 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Directions.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Program/Preferences.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
@@ -386,12 +388,14 @@ void shape_tool_down(const DocEvent& e, int16_t kind) {
         bezier_bounds({anchor, anchor, anchor, anchor + size}, bounds);
         for (Fixed& side : bounds)
             side = (side + kFixedOne / 2) & -kFixedOne;
+        update_floater_rect_info(pixel_rect(bounds), true);
         (kind == kOvalShape ? bounds_to_oval_shape : bounds_to_rect_shape)(bounds, &preview);
     };
     follow_pointer(e, {.snap = true}, move, [&] {
         for (int i = 0; i < 4; ++i)
             draw_a_curve(*e.area, segment_between(preview.at(i), preview.at(i + 1)));
     });
+    update_layer_corner_info(true); // what was chosen still is, should nothing come of it
     if (bounds[0] < bounds[2] && bounds[1] < bounds[3] && add_shape(kind, pixel_rect(bounds)))
         rec_new_shape_attributes();
 }

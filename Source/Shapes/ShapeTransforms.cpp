@@ -14,7 +14,6 @@
 #include "Source/DocumentView/Display/CanvasDisplay.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -23,6 +22,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
 
@@ -137,7 +137,7 @@ public:
             const int margin = 5 * screen_pixel_picture_width(*e.area);
             InsetRect(&changed, -margin, -margin);
             draw_picture(*e.area, &changed, nullptr);
-            update_floater_rect_info(changed, true);
+            update_layer_corner_info(true);
         };
         follow_pointer(e, {.snap = command != token_shape_rots}, move, [&] {
             for (int number = 0; last && command != token_adjust_shape_handles && number < 8; ++number) {
