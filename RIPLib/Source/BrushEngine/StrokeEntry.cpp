@@ -343,7 +343,8 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     if (UseDeformableBitmapBrush()) InitializeDeformableBitmapBrush(p);
     *params.direc = kNoDirection;
     running.direction = 100;
-    running.pressure = running.painted_pressure = p->pressure;
+    running.pressure = p->pressure;
+    running.painted_pressure = 0;
     running.faint_erasers = params.faint_erasers;
     running.rounding =
         first_rounding(to_document({.v = static_cast<int16_t>(p->y >> 16), .h = static_cast<int16_t>(p->x >> 16)}));

@@ -56,7 +56,7 @@ struct RunningStroke {
 
     bool draws_color = true, draws_depth = false; // of a computed brush
     BrushSavePnt last_painted, last_seen;
-    Fixed painted_pressure = 0;    // the most with which it has painted
+    Fixed painted_pressure = 0;    // the most with which it has painted since its first touch
     BrushTrackingState last_state; // of a computed brush, or while the first dab waits for a direction
 };
 extern RunningStroke running;

@@ -232,7 +232,7 @@ bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     // A broad brush comes late to a dab with the hand's pressure, and a spray, too. Until then little is seen.
     const bool is_faint = follows(Animator::Pressure) && bdef.stroke_type != StrokeType::Multi &&
                           running.painted_pressure < strongest.pressure / 2;
-    if (way >= slips && !is_faint) return false;
+    if (way >= (is_faint ? radius : slips)) return false; // who rubs on the spot has laid much more than a dab
     return std::max(slip, Offset(strongest, end).Length()) < radius / 2;
 }
 
