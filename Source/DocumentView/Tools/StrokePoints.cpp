@@ -227,9 +227,9 @@ bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     BrushTrackingState state{.point = &pen};
     const double radius = brush_radius() * size_share(&state);
     constexpr double kMostSlip = 8; // in the window: what is longer is a stroke, however broad the brush
-    const bool sprays = bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush(); // along it, too
+    const bool sprays = bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush(); // along the way, too
     const double slips = sprays ? 0 : std::min(radius, kMostSlip * kOne / area->GetCanvas()->zoom);
-    // A broad brush comes late to a dab with the hand's pressure, and a spray, too. Until then little is seen.
+    // Broad brushes and sprays come late to the hand's pressure. Until then little is seen.
     const bool is_faint = follows(Animator::Pressure) && bdef.stroke_type != StrokeType::Multi &&
                           running.painted_pressure < strongest.pressure / 2;
     if (way >= (is_faint ? radius : slips)) return false; // who rubs on the spot has laid much more than a dab
