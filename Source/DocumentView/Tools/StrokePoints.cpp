@@ -226,14 +226,15 @@ bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     BrushSavePnt pen = strongest;
     BrushTrackingState state{.point = &pen};
     const double radius = brush_radius() * size_share(&state);
+    const double slipped = std::max(slip, Offset(strongest, end).Length());
+    // Who rubs to and fro on the spot has laid much more than a dab.
+    if (way >= radius || slipped >= radius / 2) return false;
+    // Broad brushes and sprays come late to the hand's pressure. Until then little is seen.
+    const bool is_faint = running.painted_pressure < strongest.pressure / 2;
+    if (is_faint && follows(Animator::Pressure) && bdef.stroke_type != StrokeType::Multi) return true;
     constexpr double kMostSlip = 8; // in the window: what is longer is a stroke, however broad the brush
     const bool sprays = bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush(); // along the way, too
-    const double slips = sprays ? 0 : std::min(radius, kMostSlip * kOne / area->GetCanvas()->zoom);
-    // Broad brushes and sprays come late to the hand's pressure. Until then little is seen.
-    const bool is_faint = follows(Animator::Pressure) && bdef.stroke_type != StrokeType::Multi &&
-                          running.painted_pressure < strongest.pressure / 2;
-    if (way >= (is_faint ? radius : slips)) return false; // who rubs on the spot has laid much more than a dab
-    return std::max(slip, Offset(strongest, end).Length()) < radius / 2;
+    return !sprays && slipped < kMostSlip * kOne / area->GetCanvas()->zoom;
 }
 
 void StrokePoints::DrawStart() {
