@@ -230,11 +230,11 @@ bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     // Who rubs to and fro on the spot has laid much more than a dab.
     if (way >= radius || slipped >= radius / 2) return false;
     // Broad brushes and sprays come late to the hand's pressure. Until then little is seen.
-    const bool is_faint = running.painted_pressure < strongest.pressure / 2;
-    if (is_faint && follows(Animator::Pressure) && bdef.stroke_type != StrokeType::Multi) return true;
+    if (running.painted_pressure < strongest.pressure / 2 && bdef.stroke_type != StrokeType::Multi) return true;
     constexpr double kMostSlip = 8; // in the window: what is longer is a stroke, however broad the brush
-    const bool sprays = bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush(); // along the way, too
-    return !sprays && slipped < kMostSlip * kOne / area->GetCanvas()->zoom;
+    const bool scatters = bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush() &&
+                          bdef.dab_type != DabType::Projection; // drops all along the way
+    return !scatters && slipped < kMostSlip * kOne / area->GetCanvas()->zoom;
 }
 
 void StrokePoints::DrawStart() {
