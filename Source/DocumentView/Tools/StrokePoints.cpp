@@ -229,7 +229,8 @@ bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     const double slipped = std::max(slip, Offset(strongest, end).Length());
     // Who rubs to and fro on the spot has laid much more than a dab.
     if (way >= radius || slipped >= radius / 2) return false;
-    // Broad brushes and sprays come late to the hand's pressure. Until then little is seen.
+    // Broad brushes and sprays come late to the hand's pressure. Until then little is seen. Brushes of several strokes
+    // have painted nothing yet.
     if (running.painted_pressure < strongest.pressure / 2 && bdef.stroke_type != StrokeType::Multi) return true;
     constexpr double kMostSlip = 8; // in the window: what is longer is a stroke, however broad the brush
     const bool scatters = bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush() &&
