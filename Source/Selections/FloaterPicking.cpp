@@ -96,20 +96,21 @@ namespace {
 
 enum class Hit { none, body, shadow };
 
-// With the watercolour that is still wet.
-uint32_t top_byte_at(picture& p, Point at) {
+// `wet`: with the watercolour that is still wet.
+uint32_t top_byte_at(picture& p, Point at, bool wet) {
     const int h = at.h - p.offset_h, v = at.v - p.offset_v;
     if (h < 0 || v < 0 || h >= p.width || v >= p.height) return kUnselected;
-    uint32_t pixel = 0;
-    get_wet_combined(&p, static_cast<int16_t>(v), static_cast<int16_t>(h), 1, &pixel);
+    uint32_t pixel = p.color_plane->GetPixel(v, h);
+    if (wet) get_wet_combined(&p, static_cast<int16_t>(v), static_cast<int16_t>(h), 1, &pixel);
     return top_byte(pixel);
 }
 
-bool hits_pixels(layer& item, const DocEvent& e) {
+bool hits_pixels(layer& item, const DocEvent& e, bool wet) {
     if (item.opacity == 0) return false;
     if (!item.mask_on || item.view_mask) return true;
-    if (top_byte_at(item, e.docPoint) == (item.mask_inverted ? 0 : kUnselected)) return false;
-    return !item.selection_masks || top_byte_at(*e.canvas, e.docPoint) != (item.selection_inverted ? kUnselected : 0);
+    if (top_byte_at(item, e.docPoint, wet) == (item.mask_inverted ? 0 : kUnselected)) return false;
+    return !item.selection_masks ||
+           top_byte_at(*e.canvas, e.docPoint, false) != (item.selection_inverted ? kUnselected : 0);
 }
 
 bool hits_shape(shape* item, const DocEvent& e) {
@@ -126,12 +127,12 @@ Hit hit_on_text(text_cruiser* item, const DocEvent& e) {
     return at.shadow > kDenseShadow ? Hit::shadow : at.body ? Hit::body : Hit::none;
 }
 
-Hit hit_on(cruiser* item, const DocEvent& e) {
+Hit hit_on(cruiser* item, const DocEvent& e, bool wet = true) {
     if (!PtInRect(e.docPoint, &item->bounds)) return Hit::none;
     if (const layer_mask* mask = mask_in_force(item); mask && !mask->ValueAt(e.docPoint)) return Hit::none;
     if (item->kind == CruiserKind::Text) return hit_on_text(static_cast<text_cruiser*>(item), e);
     const bool hit = item->kind == CruiserKind::Shape ? hits_shape(static_cast<shape*>(item), e)
-                                                      : hits_pixels(*static_cast<layer*>(item), e);
+                                                      : hits_pixels(*static_cast<layer*>(item), e, wet);
     return hit ? Hit::body : Hit::none;
 }
 
@@ -180,7 +181,7 @@ cruiser* text_hit_test(const DocEvent& e) {
     for_pickable_items(e.canvas, [&](cruiser* item, const cruiser* shown) {
         const bool in_text = is_in_text_box(item, e);
         if (in_text && item == shown) picked = item;
-        return in_text || hit_on(item, e) != Hit::none;
+        return in_text || hit_on(item, e, false) != Hit::none; // letters are taken up through a wet wash
     });
     return picked;
 }
