@@ -24,9 +24,11 @@ constexpr int kIconWidth = 22;
 constexpr int kRightMargin = 22;
 constexpr int kShortcutGap = 26;
 constexpr int kScrollZone = 16;
+constexpr double kRest = 0.05;         // seconds in one place
 constexpr double kSubmenuDelay = 0.12; // seconds that the pointer rests on an item before its submenu opens
 constexpr double kAimingDelay = 0.3;   // and on another one while it may be on its way into the open submenu
 constexpr int kShortWay = 12;          // pixels
+constexpr int kTrembling = 2;          // of a mouse that stays where it is
 constexpr double kHelpDelay = 0.7;     // and on one without before it explains itself
 constexpr double kSearchPause = 1;     // after which a letter begins a new search
 
@@ -359,6 +361,10 @@ public:
     }
 
     void selectFirst() { levels_.back()->step(1); }
+    void beginWithKeys() {
+        typedAt_ = PointerPlace(); // a pen above the menu or a title chooses nothing yet
+        selectFirst();
+    }
 
     ~MenuSession() { HMHideTag(); }
     MenuSession(const MenuSession&) = delete;
@@ -367,16 +373,19 @@ public:
     int32_t run(Point start) {
         start_ = last_ = start;
         wayFrom_ = {start, start};
-        while (!finished_) {
+        Point still = start;
+        for (double since = GetCurrentEventTime(); !finished_;) {
             EventRef event = nullptr;
-            const OSStatus status = ReceiveNextEvent(std::size(kInputs), kInputs, 0.05, true, &event);
-            if (status == eventLoopTimedOutErr) {
-                rest();
-                continue;
-            }
-            if (status != noErr) break;
-            handle(event);
+            const OSStatus status = ReceiveNextEvent(std::size(kInputs), kInputs, kRest, true, &event);
+            if (status != noErr && status != eventLoopTimedOutErr) break;
+            if (event) handle(event);
             ReleaseEvent(event);
+            // A pen that stays where it is goes on telling so.
+            const double now = GetCurrentEventTime();
+            if (!AreOnePlace(last_, still, kTrembling)) still = last_, since = now;
+            if (finished_ || (event && now - since < kRest)) continue;
+            rest();
+            since = now;
         }
         return result_;
     }
@@ -405,6 +414,7 @@ private:
             if (kind == kEventRawKeyDown || kind == kEventRawKeyRepeat) {
                 stopExplaining();
                 resting_.reset(); // the pointer no longer says what is chosen
+                typedAt_ = last_;
                 key(static_cast<uint8_t>(EventParameter<char>(event, kEventParamKeyMacCharCodes, typeChar)));
             }
             return;
@@ -424,6 +434,8 @@ private:
             release(where);
             break;
         default:
+            if (typedAt_ && AreOnePlace(where, *typedAt_, 0)) break; // a pen that stays there
+            typedAt_.reset();
             point(where);
             break;
         }
@@ -488,10 +500,11 @@ private:
         const Point from = wayFrom_[AreOnePlace(where, wayFrom_[1], kShortWay) ? 0 : 1];
         const bool aiming = hasOpenSubmenu && 2 * std::abs(where.h - from.h) > std::abs(where.v - from.v);
         if (aiming) {
-            resting_.reset(); // it counts from the last step
-            return restOn(menu, item, kAimingDelay);
+            // It counts from the last step of a slow hand; one that stays is never quite still.
+            if (resting_ && !AreOnePlace(where, resting_->place, kTrembling)) resting_.reset();
+            return restOn(menu, item, kAimingDelay, where);
         }
-        closeBehind(menu);
+        if (hasOpenSubmenu) closeBehind(menu);
         menu->setHot(item);
         restOn(menu, item, delayOf(*menu, item));
     }
@@ -501,13 +514,13 @@ private:
         return found && SubmenuOf(*found) ? kSubmenuDelay : kHelpDelay;
     }
 
-    void restOn(OpenMenu* menu, int item, double delay) {
+    void restOn(OpenMenu* menu, int item, double delay, Point place = {}) {
         if (resting_ && resting_->menu == menu && resting_->item == item) return;
-        resting_ = Resting{menu, item, GetCurrentEventTime() + delay};
+        resting_ = Resting{menu, item, GetCurrentEventTime() + delay, place};
     }
 
     void rest() {
-        if (OpenMenu* menu = menuAt(last_)) menu->scrollAtEdge(last_);
+        if (OpenMenu* menu = menuAt(last_); menu && !typedAt_) menu->scrollAtEdge(last_);
         if (!resting_ || GetCurrentEventTime() < resting_->until) return;
         const Resting at = *resting_;
         resting_.reset();
@@ -617,6 +630,7 @@ private:
         OpenMenu* menu;
         int item;
         double until;
+        Point place; // where it came to rest, while it may be on its way into a submenu
     };
 
     bool fromBar_;
@@ -624,6 +638,7 @@ private:
     std::optional<Resting> resting_;
     const MenuItem* explained_ = nullptr; // the last one whose help was shown
     Point start_, last_;
+    std::optional<Point> typedAt_; // where the pointer was at the last key, until it leaves
     std::array<Point, 2> wayFrom_; // places that it has passed, each more than a short way from the next
     bool released_ = false;
     bool finished_ = false;
@@ -635,7 +650,7 @@ int32_t runBar(MenuRef menu, Point start, bool byKeyboard) {
     {
         MenuSession session(true);
         session.openTitle(menu);
-        if (byKeyboard) session.selectFirst();
+        if (byKeyboard) session.beginWithKeys();
         choice = session.run(start);
     }
     if (choice == 0) HiliteMenu(0);
