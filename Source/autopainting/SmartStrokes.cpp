@@ -33,10 +33,9 @@ SmartStrokeRules::SmartStrokeRules(const SmartStrokesLevel& level, double radius
 }
 
 const std::vector<BrushSavePnt>& ContourWalker::Walk(double x, double y, const SmartStrokeRules& rules) {
-    constexpr double kFarthest = 239, kWobble = 0.1 * std::numbers::pi;
+    constexpr double kFarthest = 239, kMostPoints = 1200, kWobble = 0.1 * std::numbers::pi;
     double length = rules.average + (urand() - 0.5) * (rules.longest - rules.shortest) * rules.randomness;
-    length =
-        std::min<double>(length < rules.shortest ? rules.shortest : std::min(length, rules.longest), kMostStrokePoints);
+    length = std::min(length < rules.shortest ? rules.shortest : std::min(length, rules.longest), kMostPoints);
     const int reaches = Truncate(std::min(length, kFarthest));
     const int limit = rules.details ? Truncate(std::ceil(reaches * *rules.details)) : reaches;
     const auto fixed = [](double pixels) { return Truncate(pixels * kFixedOne + 0.5); };

@@ -4,7 +4,7 @@
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 
-inline constexpr int16_t kMostStrokePoints = 1200;
+inline constexpr int16_t kMostStrokePoints = 32000; // a minute and more of a pen, half a minute of a quick mouse
 
 extern BrushSavePnt* stroke_array;
 extern int16_t nstroke;       // points in it
