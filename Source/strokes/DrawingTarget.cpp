@@ -42,7 +42,11 @@ picture* find_target(canvas* doc) {
     if (!current) return nullptr;
     const bool drawn = current->kind == CruiserKind::Group || current->kind == CruiserKind::Shape ||
                        current->kind == CruiserKind::Text;
-    return mask->kind == MaskKind::LayerMask && drawn ? current->GetCachedPicture() : dynamic_cast<picture*>(current);
+    if (mask->kind != MaskKind::LayerMask || !drawn) return dynamic_cast<picture*>(current);
+    // One that is out of date would be replaced while it is painted on.
+    picture* flat = current->GetCacheDirty() ? current->CreateLMCache() : current->GetCachedPicture();
+    if (flat) flat->layer_mask = current->layer_mask; // lent, as for drawing
+    return flat;
 }
 
 // Drops what floats over the layer.

@@ -362,7 +362,6 @@ void CBrushTool::track_move(const DocEvent& e) {
 }
 
 void CBrushTool::track_up(const DocEvent& e) {
-    picture* target = get_drawing_buffer();
     active = false;
     if (segmented_strokes) {
         track_up_segmented(e);
@@ -373,6 +372,7 @@ void CBrushTool::track_up(const DocEvent& e) {
     }
     brush_tracking = false;
     FinishStroke();
+    picture* target = get_drawing_buffer();
     if (target && target->kind == CruiserKind::Plugin) pf_unlock(target);
     plugin_floater_locked = false;
     tell_if_hidden(target);
