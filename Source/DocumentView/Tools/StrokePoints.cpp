@@ -232,10 +232,11 @@ bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     // Broad brushes and sprays come late to the hand's pressure. Until then little is seen. Brushes of several strokes
     // have painted nothing yet.
     if (running.painted_pressure < strongest.pressure / 2 && bdef.stroke_type != StrokeType::Multi) return true;
-    constexpr double kMostSlip = 8; // in the window: what is longer is a stroke, however broad the brush
+    constexpr double kMostSlip = 8; // in the window, up to twice that on an enlarged page: what is longer is a stroke
     const bool scatters = bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush() &&
                           bdef.dab_type != DabType::Projection; // drops all along the way
-    return !scatters && slipped < kMostSlip * kOne / area->GetCanvas()->zoom;
+    const double zoom = area->GetCanvas()->zoom / kOne;
+    return !scatters && slipped < kMostSlip * std::clamp(zoom, 1.0, 2.0) / zoom;
 }
 
 void StrokePoints::DrawStart() {
