@@ -202,10 +202,11 @@ void UmbrDocWindow::BringWindowToFront() {
 }
 
 void UmbrDocWindow::OnActivate(bool active) {
+    // The event may be late: another window can have come to the front meanwhile.
+    active = active && IsWindowActive(window);
     if (active) {
         edit_area->UpdateCursor();
-        // The event may be late: another window can have come to the front meanwhile.
-        if (!edit_area->IsCurrent() && IsWindowActive(window)) make_buffer_active(edit_area->GetCanvas());
+        if (!edit_area->IsCurrent()) make_buffer_active(edit_area->GetCanvas());
     } else {
         CToolSelector::Instance()->EraseGhost(edit_area, false);
     }
