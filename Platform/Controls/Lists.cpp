@@ -358,10 +358,15 @@ bool LClick(Point local, uint16_t modifiers, ListHandle handle) {
         list.anchor = first;
         selectOnly(list, first);
     }
+    constexpr double kScrollPause = 0.05;
+    double scrollsAgain = 0; // however often the mouse tells of the hand
     while (FollowPress(list.window, &local)) {
         // A pointer held above or below scrolls.
-        if (local.v < list.rView.top) scrollTo(list, list.visible.left, list.visible.top - 1);
-        if (local.v >= list.rView.bottom) scrollTo(list, list.visible.left, list.visible.top + 1);
+        const int beyond = (local.v >= list.rView.bottom) - (local.v < list.rView.top);
+        if (const double now = GetCurrentEventTime(); beyond && now >= scrollsAgain) {
+            scrollTo(list, list.visible.left, list.visible.top + beyond);
+            scrollsAgain = now + kScrollPause;
+        }
         Point inside = local;
         inside.v = std::clamp<int16_t>(local.v, list.rView.top, static_cast<int16_t>(list.rView.bottom - 1));
         const Cell cell = cellAt(inside);

@@ -318,17 +318,19 @@ void ZoomToRect(UmbrEditArea& area, const Rect& local) {
 void mag_tool_hit(const DocEvent& e, bool zoomIn) {
     constexpr int kDragSlop = 3;
     constexpr uint32_t kHeld = 20; // ticks until a press zooms on by itself
+    constexpr double kStep = 1 / 30.0;
     UmbrEditArea& area = *e.area;
     const CGrafPtr port = GetWindowPort(e.window);
     const Point start = e.localPoint;
     const uint32_t began = TickCount();
     bool dragging = false, zoomed = false;
+    double zooms_again = 0; // however often the mouse tells of the hand
     Rect framed;
     Point last = start;
     for (;;) {
         Point now = start;
         MouseTrackingResult result = 0;
-        if (TrackMouseLocationWithOptions(port, 0, 1 / 30.0, &now, nullptr, &result) != noErr ||
+        if (TrackMouseLocationWithOptions(port, 0, kStep, &now, nullptr, &result) != noErr ||
             result == kMouseTrackingMouseUp || !IsValidWindowPtr(e.window))
             break;
         if (dragging) {
@@ -336,6 +338,8 @@ void mag_tool_hit(const DocEvent& e, bool zoomIn) {
             Pt2Rect(start, {static_cast<int16_t>(now.v + 1), static_cast<int16_t>(now.h + 1)}, &framed);
             XorMagnified(area, framed);
         } else if (TickCount() - began >= kHeld) {
+            if (GetCurrentEventTime() < zooms_again) continue;
+            zooms_again = GetCurrentEventTime() + kStep;
             ZoomAround(area, std::exchange(last, now), now, zoomIn);
             zoomed = true;
         } else if (!AreOnePlace(now, start, kDragSlop)) {

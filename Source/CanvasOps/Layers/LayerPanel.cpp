@@ -351,6 +351,7 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
     Rect held = RowOf(RowAt(area, pressed.v), area);
     held.bottom = std::min(held.bottom, area.bottom);
     bool moves = false, into_portfolio = false;
+    double scrolls_again = 0; // however often the mouse tells of the hand
     Rect covered;
     compute_item_rect(item, &covered);
     DragToOtherPicture other(doc, covered);
@@ -368,7 +369,10 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
         const bool leaves = other.Follow(global) || into_portfolio;
         if (leaves && item->prev != start) link(start), redraw_list();
         if (!moves || leaves) return;
-        LayerRows::scroll_to(LayerRows::first() + (at.v >= area.bottom) - (at.v < area.top));
+        const double now = GetCurrentEventTime();
+        const int beyond = now < scrolls_again ? 0 : (at.v >= area.bottom) - (at.v < area.top);
+        if (beyond) scrolls_again = now + kScrollPause;
+        LayerRows::scroll_to(LayerRows::first() + beyond);
         queue* place = place_for_row(doc, item, std::min<int>(RowAt(area, at.v), LayerRows::count() - 2));
         if (!place) return;
         link(place);
