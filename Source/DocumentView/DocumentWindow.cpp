@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "Source/Dialogs/Cursors.h"
@@ -363,7 +364,7 @@ OSStatus UmbrDocWindow::HandleCursorChange(EventRef event) {
     Point where;
     uint32_t modifiers = 0;
     if (const OSStatus err = DocEvent::GetMouseFromEvent(event, where, modifiers)) return err;
-    if (where != last_global_mouse) {
+    if (!AreOnePlace(where, last_global_mouse, 0)) { // a pen is never quite still
         dispose_global_tool_tip();
         last_global_mouse = where;
         SetEventLoopTimerNextFireTime(tool_tip_timer, kToolTipDelay);

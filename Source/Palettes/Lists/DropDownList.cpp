@@ -418,7 +418,10 @@ WindowRef CDropDownListControl::ShowToolTip(Point where) {
 }
 
 void CDropDownListControl::update_tooltip(const EventRecord& event) {
-    static ToolTipTimer timer(0);
+    static ToolTipTimer timer(4);
+    static int cell = kNoneSelected;
+    const int before = std::exchange(cell, map_point_to_cell(event.where));
+    if (cell != before) dispose_global_tool_tip(); // a small step may lead to the next one
     if (timer.IsDue(event)) set_global_tool_tip(ShowToolTip(event.where));
 }
 
