@@ -8,6 +8,7 @@
 #include "Platform/Events/EventInternals.h"
 #include "Platform/Events/Keys.h"
 #include "Platform/Events/PenTap.h"
+#include "Platform/Text/TextEdit.h"
 #include "Platform/Text/Typing.h"
 #include "Platform/Windows/WindowInternals.h"
 
@@ -247,7 +248,7 @@ void QueueKey(const HostInput& input, uint32_t kind, uint8_t character) {
 // What Mac Roman lacks can't be a key event of the program: it goes to the text that is being typed, in its turn.
 void QueueLetters(const HostInput& input) {
     for (const char32_t letter : UTF32FromUTF8(input.text)) {
-        if (const uint8_t roman = MacRomanFromUnicode(letter)) {
+        if (const uint8_t roman = MacRomanFromUnicode(LetterForField(letter))) {
             QueueKey(input, kEventRawKeyDown, roman);
             continue;
         }

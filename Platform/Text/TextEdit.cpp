@@ -526,6 +526,14 @@ bool FieldCaret(Rect* caret) {
     return true;
 }
 
+char32_t LetterForField(char32_t letter) {
+    if (!typed || typed->anyLetters) return letter;
+    // Arabic, Persian, Hindi, Bengali, Thai, Japanese
+    for (const char32_t zero : {U'\u0660', U'\u06F0', U'\u0966', U'\u09E6', U'\u0E50', U'\uFF10'})
+        if (letter >= zero && letter < zero + 10) return U'0' + (letter - zero);
+    return letter;
+}
+
 void TEIdle(TEHandle record) {
     Field& field = fieldOf(record);
     if (!field.active || field.selStart != field.selEnd || TickCount() - field.caretTime < kCaretTicks) return;

@@ -71,6 +71,8 @@ void TEClick(Point local, bool extend, TEHandle record);
 void TEKey(int16_t character, TEHandle record);
 // Where the field that has the keyboard shows its caret, on the screen; false when there is none.
 bool FieldCaret(Rect* caret);
+// A digit of another script is the plain one where a field that can't hold it has the keyboard.
+char32_t LetterForField(char32_t letter);
 bool TELetter(char32_t letter, TEHandle record); // one that Mac Roman lacks; false when the field takes none
 void TEUpdate(const Rect* area, TEHandle record);
 
