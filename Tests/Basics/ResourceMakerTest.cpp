@@ -11,7 +11,7 @@ protected:
              const std::string& root = "resources") {
         const auto program =
             std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "Tools/resource_maker";
-        std::string command = program.string() + ' ' + folder;
+        std::string command = "'" + program.string() + "' " + folder;
         for (size_t i = 0; i < sources.size(); ++i)
             command += ' ' + Put(std::to_string(i) + ".xml", '<' + root + ">\n" + sources[i] + "</" + root + '>');
         FILE* pipe = popen((command + " 2>&1").c_str(), "r");

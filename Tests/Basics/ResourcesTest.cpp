@@ -32,7 +32,7 @@ std::string Python(const std::string& arguments, const std::string& input = {}) 
     FILE* in = std::fopen(lines.c_str(), "w");
     std::fwrite(input.data(), 1, input.size(), in);
     std::fclose(in);
-    FILE* pipe = popen(("python3 " TEST_FOLDER "/resource_files.py " + arguments + " <" + lines).c_str(), "r");
+    FILE* pipe = popen(("python3 '" TEST_FOLDER "/resource_files.py' " + arguments + " <" + lines).c_str(), "r");
     std::string output;
     for (int c; (c = std::fgetc(pipe)) != EOF;)
         output += static_cast<char>(c);
