@@ -41,8 +41,7 @@ bool filter_events(DialogRef dialog, EventRecord* event, DialogItemIndex* item) 
     if (draws_others(dialog, event, item) || modal_event_filter(event, dialog, item)) return true;
     if (event->what == keyDown || event->what == autoKey) return LKey(*event, shown_list);
     if (event->what != mouseDown) return false;
-    Point where = event->where;
-    GlobalToLocal(&where);
+    const Point where = LocalEvent(GetDialogWindow(dialog), *event).where;
     const Rect area = ItemArea(dialog, kList);
     if (!PtInRect(where, &area)) return false;
     if (!LClick(where, event->modifiers, shown_list)) return false;
@@ -53,7 +52,7 @@ bool filter_events(DialogRef dialog, EventRecord* event, DialogItemIndex* item) 
 } // namespace
 
 int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
-                     const std::function<void(int16_t item)>& other) {
+                     const std::function<void(int16_t item)>& other, bool double_click_chooses) {
     constexpr int16_t kNoDialog = 217;
     const DialogRef dialog = GetCenterDialogNoShow(id);
     if (!dialog) {
@@ -79,7 +78,7 @@ int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
             if (const ControlRef choose = ItemControl(dialog, kChoose))
                 selected_row() < 0 ? DeactivateControl(choose) : ActivateControl(choose);
             ModalDialog(filter_events, &item);
-            if (item == kChoose || item == kDoubleClick) {
+            if (item == kChoose || (item == kDoubleClick && double_click_chooses)) {
                 chosen = selected_row();
             } else if (item > kList && other) { // 0 for a key that the list took
                 const auto before = names;

@@ -190,7 +190,7 @@ void CMDRemovePaletteLayout(const CMDParams&) {
     std::vector<std::string> names;
     for (const SavedLayout& layout : layouts)
         names.push_back(layout.name);
-    const int chosen = names.empty() ? -1 : choose_from_list(kDialog, names, 0, {});
+    const int chosen = names.empty() ? -1 : choose_from_list(kDialog, names, 0, {}, false);
     if (chosen < 0) return;
     {
         const ResFileScope settings(SettingsFile());
