@@ -153,7 +153,8 @@ bool NavChooser::isKeyIn(ControlRef control, const EventRecord& event, char key)
 
 // Who has clicked the way to a folder types the name next, or that of a file in it.
 void NavChooser::goOnWithName(const std::string& before) const {
-    if (hasFocus(placeList) || (purpose == Purpose::save && files->folder() != before)) goOnInFolder();
+    if (hasFocus(placeList) || hasFocus(nullptr) || (purpose == Purpose::save && files->folder() != before))
+        goOnInFolder();
 }
 
 void NavChooser::run() {

@@ -85,14 +85,26 @@ private:
         }
         case kNavCBStart:
             return Start();
+        case kNavCBSelectEntry: // what is clicked in the list is nobody's typing, and a typed way to a folder no name
+            if (const std::string name = Name(); !name.starts_with('~') && name.find('/') == name.npos) {
+                if (name != last_shown && get_file_type(PStr(name)) != UmbrFileType::None) offered = last_shown = name;
+                KeepName();
+            }
+            break;
         case kNavCBPopupMenuSelect:
             ChooseKind(static_cast<int16_t>(
                 static_cast<const NavMenuItemSpec*>(parameters.eventData.eventDataParms.param)->menuType + 1));
             ShowOptions();
-            if (!follows_typing) FollowKind();
-            return;
+            if (follows_typing) return;
+            FollowKind();
+            return KeepName();
         case kNavCBAccept:
-            if (const int16_t elsewhere = AlertForTyped(); (parameters.refused = elsewhere != 0))
+            // Who types only an extension doesn't mean a hidden file, which no chooser shows.
+            if (const std::string name = Name(), whole = kept + name.substr(0, name.find('.', 1));
+                name.starts_with('.') && !kept.empty() && NamesKind(whole))
+                SetName(whole);
+            KeepName(); // the chooser may ask for another kind
+            if (const int16_t elsewhere = AlertForTyped(Name()); (parameters.refused = elsewhere != 0))
                 return void(note_alert(elsewhere));
             ChooseKind(TypedKind());
             if (so_append) FollowKind();
@@ -119,7 +131,8 @@ private:
         ShowOptions();
         if (has_items && !emptyqueue(&so_picture->user_masks))
             ShowDialogItem(NavGetDialog(context), static_cast<int16_t>(first + kSaveMask));
-        offered = Name();
+        offered = last_shown = Name();
+        KeepName();
     }
 
     void ShowKind(int16_t kind) const {
@@ -190,6 +203,12 @@ private:
     }
     void SetName(std::string name) const { NavCustomControl(context, kNavCtlSetEditFileName, &name); }
 
+    // Without its extension, for one that is typed in its place.
+    void KeepName() {
+        const std::string name = without_extension(Name());
+        if (!name.starts_with('.')) kept = AlertForTyped(name) ? name.substr(0, name.rfind('.')) : name;
+    }
+
     void FollowKind() {
         SetName(NameAfterKind(Name()));
         replaced.clear();
@@ -206,11 +225,14 @@ private:
     }
 
     // Only the name is selected at first, so an extension may be typed before the one that stands there. It takes that
-    // one's place, which comes back when the user goes on typing.
+    // one's place, which comes back when the user goes on typing. So does one that is typed behind it, but for good.
     void ShowOneExtension() {
-        const std::string shown = Name();
-        if (std::string name; InnerKind(offered) == UmbrFileType::None && IsWritten(InnerKind(shown, &name))) {
-            replaced = shown.substr(name.size());
+        const std::string shown = Name(), before = std::exchange(last_shown, shown);
+        if (std::string name; InnerKind(shown, &name) != InnerKind(offered) && IsWritten(InnerKind(shown))) {
+            const std::string last = shown.substr(name.size());
+            const bool behind = !before.ends_with(last);
+            if (behind) name.replace(name.rfind('.'), std::string::npos, last);
+            replaced = behind ? std::string() : last;
             SetName(name);
         } else if (!replaced.empty() && get_file_type(PStr(shown)) == UmbrFileType::None) {
             SetName(shown + std::exchange(replaced, {}));
@@ -243,11 +265,14 @@ private:
     }
 
     // Says where a kind of file is made that the user has typed and that isn't here; 0 for others.
-    int16_t AlertForTyped() const {
+    int16_t AlertForTyped(const std::string& name) const {
         constexpr std::pair<std::string_view, int16_t> kElsewhere[] = {{".eps", 1933}, {".pdf", 1939}, {".png", 1940}};
-        const std::string typed = OtherExtension(Name());
+        const std::string typed = OtherExtension(name);
         const auto* found = std::ranges::find(kElsewhere, typed, &std::pair<std::string_view, int16_t>::first);
         return found == std::end(kElsewhere) || typed == OtherExtension(offered) ? 0 : found->second;
+    }
+    bool NamesKind(const std::string& name) const {
+        return get_file_type(PStr(name)) != UmbrFileType::None || AlertForTyped(name) != 0;
     }
 
     void LimitName() const {
@@ -259,7 +284,8 @@ private:
     NavContext context = nullptr;
     bool has_items = false;
     int16_t first = 0;
-    std::string offered;  // the name at the start
+    std::string offered; // the name at the start, or of the file that was chosen in the list
+    std::string last_shown, kept;
     std::string replaced; // the extension that gave way to a typed one
     bool follows_typing = false;
     bool lowercase;
