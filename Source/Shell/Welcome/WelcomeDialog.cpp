@@ -97,6 +97,7 @@ private:
     // Shortcuts close it and go on to their commands. With Alt, Escape closes it for good.
     static OSStatus OnKey(EventHandlerCallRef, EventRef event, void*) {
         enum : uint32_t { kReturn = 36, kEscape = 53, kEnter = 76 };
+        if (GetDialogFromWindow(FrontNonFloatingWindow())) return eventNotHandledErr; // an alert stands above it
         const auto code = EventParameter<uint32_t>(event, kEventParamKeyCode, typeUInt32);
         const auto held = EventParameter<uint32_t>(event, kEventParamKeyModifiers, typeUInt32);
         const bool shortcut = held & cmdKey;
