@@ -100,7 +100,7 @@ bool append_papers(const LibraryPlace& from) {
 }
 
 bool do_paper_library() {
-    constexpr int16_t kGivesWay = 545, kLibraryTexts = 1901, kPaperLibrary = 2;
+    constexpr int16_t kGivesWay = 547, kLibraryTexts = 1901, kPaperLibrary = 2;
     enum : int16_t { kOpen = 1, kAppend = 3 };
     int16_t answer = kOpen;
     if (grain_modified) {
