@@ -56,10 +56,15 @@ std::vector<Point> sampled;
 std::vector<DocPoint> played_places; // of the page, for the next click in a script
 SelectionStyle wand_sel_style = SelectionStyle::replace;
 
-// The selection that was in force until the wand was chosen. Undo of the first click brings it back.
+// The selection that was in force until the wand was chosen. A first click with Shift or Alt goes on with it, and Undo
+// of any first click brings it back.
 struct {
     const canvas* doc = nullptr;
     std::optional<saved_selection> selection;
+
+    bool IsOf(const canvas& asked) const {
+        return selection && doc == &asked && !asked.selection_active && selection->bounds == asked.selection_bounds;
+    }
 } put_aside;
 
 bool within_tolerance(uint32_t a, uint32_t b) {
@@ -202,12 +207,11 @@ void wand_fill(canvas* doc, picture& target, bool contiguous) try {
 
     tell_if_outside_ends();
     save_selection_undo(doc, kWandCommand);
-    if (const auto before = std::exchange(put_aside.selection, {}); before && put_aside.doc == doc && open_undo_step &&
-                                                                    !doc->selection_active &&
-                                                                    before->bounds == doc->selection_bounds) {
-        open_undo_step->selection = before;
-        open_undo_step->selected = before->active;
+    if (open_undo_step && put_aside.IsOf(*doc)) {
+        open_undo_step->selection = put_aside.selection;
+        open_undo_step->selected = put_aside.selection->active;
     }
+    put_aside.selection.reset();
     if (wand_sel_style == SelectionStyle::replace || !is_selection(doc, nullptr)) clear_selection(doc);
     doc->rect_selection = false;
     fillmaskbitset(*doc, region, map);
@@ -362,6 +366,7 @@ void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sam
         follow_pointer(e, false, [&](Point local) { sample_also(*target, own(local)); });
     }
     if (sampled.empty()) return;
+    if (style != SelectionStyle::replace && put_aside.IsOf(*e.canvas)) do_selection_reselect(e.canvas);
     wand_sel_style = style;
     select_by_sample(e.canvas, *target, wand.contiguous || (e.modifiers & (cmdKey | shiftKey)) == (cmdKey | shiftKey));
     if (target != e.canvas && is_blank(*static_cast<const layer*>(target))) show_hint(LayerHint::OnAnotherLayer);
