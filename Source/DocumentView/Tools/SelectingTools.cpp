@@ -125,7 +125,7 @@ private:
 class CPathAdjusterTool : public CTool {
     static bool Adjusts(const DocEvent& e) {
         int16_t handle = 0;
-        return IsAdjusterKeys(e.modifiers) && !rt_frisket_hotspots(*e.area, e.docPoint, &handle);
+        return IsAdjusterKeys(e.modifiers) && !rt_frisket_hotspots(*e.area, e.localPoint, &handle);
     }
 
     void OnMouseDown(const DocEvent& e) override {

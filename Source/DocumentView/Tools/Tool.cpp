@@ -80,7 +80,7 @@ void CTool::TrackPathAdjuster(const DocEvent& e) {
     const bool lasso = id == ToolNumber::Lasso;
     const uint32_t keys = e.modifiers & kToolModifiers;
     int16_t handle = 0;
-    if (rt_frisket_hotspots(*e.area, e.docPoint, &handle))
+    if (rt_frisket_hotspots(*e.area, e.localPoint, &handle))
         ShowCursor(OfHandle(keys & cmdKey ? kTurningHandles : kPathHandles, handle));
     else if (keys & optionKey)
         ShowCursor(lasso ? kLassoSubtractCursor : kCopySelectionCursor);

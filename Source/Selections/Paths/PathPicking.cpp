@@ -286,23 +286,31 @@ CFixedPoint2 hotspot_of(const Fixed* bounds, int handle) {
     return {between(bounds[0], bounds[2], kAcross[handle]), between(bounds[1], bounds[3], kDown[handle])};
 }
 
-bool rt_frisket_hotspots(UmbrEditArea& area, const DocPoint& where, int16_t* handle) {
-    const CFixedPoint2 point = fixed_point(where);
-    const int64_t pixel = area.one_pixel();
-    const auto is_on = [&](int64_t value, int64_t spot) {
-        return value > spot - 2 * pixel && value < spot + 3 * pixel;
-    };
+namespace {
+
+// What is seen of a handle takes a press.
+Rect handle_square(const UmbrEditArea& area, const frisket& path, int handle) {
+    const Point p = in_window(area, hotspot_of(path.bounds, handle));
+    Rect square;
+    SetRect(&square, p.h - 2, p.v - 2, p.h + 3, p.v + 3);
+    return square;
+}
+
+} // namespace
+
+bool rt_frisket_hotspots(const UmbrEditArea& area, Point local, int16_t* handle) {
     return fri_list_traverse(area.GetCanvas()->friskets, [&](frisket& path) {
         if (path.is_open_group() || !path.has(frisket::kSelected)) return true;
-        const CFixedPoint2 middle{std::midpoint(path.bounds[0], path.bounds[2]),
-                                  std::midpoint(path.bounds[1], path.bounds[3])};
         const auto distance = [&](const CFixedPoint2& spot) {
-            return std::hypot(double(point.x) - spot.x, double(point.y) - spot.y);
+            const Point p = in_window(area, spot);
+            return std::hypot(local.h - p.h, local.v - p.v);
         };
+        const double to_middle =
+            distance({std::midpoint(path.bounds[0], path.bounds[2]), std::midpoint(path.bounds[1], path.bounds[3])});
         for (*handle = 0; *handle < kHandles; ++*handle) {
-            const CFixedPoint2 spot = hotspot_of(path.bounds, *handle);
-            const bool is_nearest = distance(spot) < distance(middle); // or it is moved, however thin it is
-            if (is_on(point.x, spot.x) && is_on(point.y, spot.y) && is_nearest) return false;
+            const Rect square = handle_square(area, path, *handle);
+            const bool is_nearest = distance(hotspot_of(path.bounds, *handle)) < to_middle; // or it is moved
+            if (is_nearest && PtInRect(local, &square)) return false;
         }
         return true;
     });
@@ -312,9 +320,7 @@ void toggle_frisket_hotspot_display(UmbrEditArea& area) {
     const DrawingOverPicture drawing(area);
     const auto hilite_frisket = [&](frisket* path) {
         for (int handle = 0; handle < kHandles; ++handle) {
-            const Point p = in_window(area, hotspot_of(path->bounds, handle));
-            Rect square;
-            SetRect(&square, p.h - 2, p.v - 2, p.h + 3, p.v + 3);
+            const Rect square = handle_square(area, *path, handle);
             InvertRect(&square);
         }
     };

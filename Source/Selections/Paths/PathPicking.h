@@ -44,7 +44,7 @@ Point snapped_to_guides(canvas* doc, Point local);
 // --- Handles: 0 is the top left one, the others follow counter-clockwise
 
 CFixedPoint2 hotspot_of(const Fixed* bounds, int handle);
-bool rt_frisket_hotspots(UmbrEditArea& area, const DocPoint& where, int16_t* handle);
+bool rt_frisket_hotspots(const UmbrEditArea& area, Point local, int16_t* handle); // under a point of the window
 extern bool frisket_hotspots_shown;
 void set_frisket_hotspot_display(UmbrEditArea& area, bool show);
 void toggle_frisket_hotspot_display(UmbrEditArea& area); // in exclusive or

@@ -256,7 +256,7 @@ int16_t frisket_pointer_down(const DocEvent& e, bool handles_allowed) {
         if (!converts && in_a_selection(e.canvas, e.docPoint)) tell_what_it_does(sel_trans_down(e));
         return 0;
     }
-    if (int16_t handle = 0; handles_allowed && rt_frisket_hotspots(area, e.docPoint, &handle)) {
+    if (int16_t handle = 0; handles_allowed && rt_frisket_hotspots(area, e.localPoint, &handle)) {
         if (!(e.modifiers & cmdKey)) return frisket_adjust_down(e, handle), 1;
         handle % 2 ? frisket_skew_down(e, handle) : frisket_rot_down(e);
         return 0;
