@@ -232,11 +232,15 @@ bool StrokePoints::LacksDot(const BrushSavePnt& end) const {
     // Broad brushes and sprays come late to the hand's pressure. Until then little is seen. Brushes of several strokes
     // have painted nothing yet.
     if (running.painted_pressure < strongest.pressure / 2 && bdef.stroke_type != StrokeType::Multi) return true;
-    constexpr double kMostSlip = 8; // in the window, up to twice that on an enlarged page: what is longer is a stroke
+    // What is longer is a stroke. On an enlarged page it may be twice that, but not with a brush that is nearly as
+    // broad and dark at the first touch as at the last.
+    constexpr double kMostSlip = 8; // in the window
+    const bool swells =
+        bdef.min_radius_fraction < 0.6 || bdef.opacity < 0.85 || bdef.opacity_animator == Animator::Pressure;
     const bool scatters = bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush() &&
                           bdef.dab_type != DabType::Projection; // drops all along the way
     const double zoom = area->GetCanvas()->zoom / kOne;
-    return !scatters && slipped < kMostSlip * std::clamp(zoom, 1.0, 2.0) / zoom;
+    return !scatters && slipped < kMostSlip * std::clamp(zoom, 1.0, swells ? 2.0 : 1.0) / zoom;
 }
 
 void StrokePoints::DrawStart() {
