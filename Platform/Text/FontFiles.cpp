@@ -128,6 +128,26 @@ const FontFace* faceInFamily(const std::string& name) {
     return nullptr;
 }
 
+// The one that the desktop uses where no font is asked for by its name.
+FT_Face openPlainFace(uint8_t style) {
+    constexpr const char* kNames[] = {"sans-serif", "sans-serif:bold", "sans-serif:italic", "sans-serif:bold:italic"};
+    FcPattern* wanted = FcNameParse(reinterpret_cast<const FcChar8*>(kNames[style]));
+    FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+    FcDefaultSubstitute(wanted);
+    FcResult result = FcResultNoMatch;
+    FcPattern* found = FcFontMatch(nullptr, wanted, &result);
+    FcChar8* path = nullptr;
+    int index = 0;
+    FT_Face face = nullptr;
+    if (found && FcPatternGetString(found, FC_FILE, 0, &path) == FcResultMatch) {
+        FcPatternGetInteger(found, FC_INDEX, 0, &index);
+        face = OpenFace(reinterpret_cast<const char*>(path), index);
+    }
+    if (found) FcPatternDestroy(found);
+    FcPatternDestroy(wanted);
+    return face;
+}
+
 } // namespace
 
 const std::vector<FontFace>& InstalledFaces() { return list().faces; }
@@ -171,10 +191,9 @@ FT_FaceRec_* OpenInterfaceFace(uint8_t style) {
         std::string path = (folder / "opentype/inter" / names[style]).string();
         if (std::error_code error; fs::exists(path, error)) face = OpenFace(path, 0);
     }
-    // Kept elsewhere, or not installed: then any font is better than no text.
-    const FontFace* other = face ? nullptr : FindFace(kInterfaceFamily, style);
-    if (!face && !other && !InstalledFaces().empty()) other = &InstalledFaces().front();
-    if (other) face = OpenFace(other->path, other->index);
+    const FontFace* elsewhere = face ? nullptr : FindFace(kInterfaceFamily, style);
+    if (elsewhere) face = OpenFace(elsewhere->path, elsewhere->index);
+    if (!face) face = openPlainFace(style); // not installed
     return face;
 }
 
