@@ -11,6 +11,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tracking.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 
 namespace {
@@ -225,7 +226,9 @@ int cursor_near_clone_dest(const DocEvent& e) { return Nearest(target_points, e)
 
 void clone_source_down(const DocEvent& e) {
     FlashPoints(source_points);
-    if (!DragNearest(source_points, e)) PlaceSourcePoint(e);
+    // A click begins anew, also close to the last source: only the next stroke says where that leads.
+    const bool drags = cursor_near_clone_source(e) >= 0 && (clone_max > 1 || becomes_drag(e));
+    if (!drags || !DragNearest(source_points, e)) PlaceSourcePoint(e);
     inval_all_buffers();
 }
 
