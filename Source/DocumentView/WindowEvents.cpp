@@ -28,6 +28,7 @@
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/WindowControls.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -89,6 +90,13 @@ Rect ToolArea(const DocEvent& e) {
 
 // --- The tools of the space bar, and of the mouse's third button
 
+// It only moves the page: a row of straight strokes goes on afterwards.
+void TakeHand() {
+    const line_row row = open_row();
+    CToolSelector::Instance().EnterTool(ToolNumber::Hand);
+    go_on_with_row(row);
+}
+
 // True when it took the press.
 bool HandleSpaceKey(const DocEvent& e) {
     if (!IsSpaceHeld() && !IsThirdButtonPress()) return false;
@@ -100,7 +108,7 @@ bool HandleSpaceKey(const DocEvent& e) {
         pattern_shift_down(e);
         Tool().StopAction();
     } else {
-        CToolSelector::Instance().EnterTool(ToolNumber::Hand); // the pointer may have rested since the key went down
+        TakeHand(); // the pointer may have rested since the key went down
         Tool().OnMouseDown(e);
     }
     return true;
@@ -113,7 +121,7 @@ bool TrackSpaceKey(const DocEvent& e) {
     else if (e.modifiers & optionKey)
         CCursor::set_cursor(kFingerCursor);
     else {
-        CToolSelector::Instance().EnterTool(ToolNumber::Hand);
+        TakeHand();
         Tool().OnTrackCursor(e);
     }
     return true;

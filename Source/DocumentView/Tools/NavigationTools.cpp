@@ -18,6 +18,7 @@
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/MagicWand.h"
@@ -55,6 +56,7 @@ public:
                             : keys == (cmdKey | optionKey) ? kZoomOutCursor
                                                            : kHandCursor);
     }
+    void ResetAction() override { forget_line_origin(); } // of the tool that it stands in for
     bool IsDrawAbortable() const override { return !dragging; }
 
     void UseTool(const DocEvent& e) override {

@@ -153,6 +153,11 @@ line_row open_row() {
     return row;
 }
 
+void go_on_with_row(const line_row& row) {
+    has_origin = row.number != 0;
+    mark_shown = has_origin && std::equal(row.start, row.start + 2, row.end);
+}
+
 void exchange_open_row(line_row& kept) {
     const line_row now = open_row();
     if (!now.number || kept.number != now.number) return;

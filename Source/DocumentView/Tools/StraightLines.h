@@ -19,7 +19,8 @@ struct line_row {
     Fixed start[2] = {}, end[2] = {};
 };
 line_row open_row();
-void exchange_open_row(line_row& kept); // unless another was begun
+void go_on_with_row(const line_row& row); // the last one, which was forgotten meanwhile
+void exchange_open_row(line_row& kept);   // unless another was begun
 
 bool has_line_origin(); // when it is forgotten between press and release, the line goes back to it
 void draw_segment_origin(const UmbrEditArea& area); // the mark that shows it, until a line goes on from there
