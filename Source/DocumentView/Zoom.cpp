@@ -300,17 +300,16 @@ void ZoomAround(UmbrEditArea& area, Point before, Point local, bool zoomIn) {
 
 void ZoomToRect(UmbrEditArea& area, const Rect& local) {
     constexpr int kSmallestDrag = 15;
-    if (RectWidthOf(local) < kSmallestDrag && RectHeightOf(local) < kSmallestDrag) return;
+    const double width = std::max(1, RectWidthOf(local)), height = std::max(1, RectHeightOf(local));
+    if (width < kSmallestDrag && height < kSmallestDrag) return;
     Point a, b;
     area.window_point_to_picture_point({local.top, local.left}, &a);
     area.window_point_to_picture_point({local.bottom, local.right}, &b);
-    const int width = std::max(1, std::abs(b.h - a.h)), height = std::max(1, std::abs(b.v - a.v));
     Rect view = area.GetCanvas()->view_rect;
     if (area.isFullScreenMode()) GetMaxEditWindowRect(view); // beside the palettes
-    const double fit = std::min({static_cast<double>(RectHeightOf(view)) / height,
-                                 static_cast<double>(RectWidthOf(view)) / width, kLargestZoom / 65536.0});
+    const double nearer = std::min(RectWidthOf(view) / width, RectHeightOf(view) / height);
     const DocPoint centre{(a.h + b.h) / 2, (a.v + b.v) / 2};
-    zoom_window(RoundHalfAway(fit * 65536), &area, &centre);
+    zoom_window(RoundHalfAway(std::min(nearer * area.GetCanvas()->zoom, double{kLargestZoom})), &area, &centre);
 }
 
 } // namespace
