@@ -37,8 +37,9 @@ protected:
     }
     size_t Chosen(int16_t item) const { return static_cast<size_t>(GetControlValue(ItemControl(Dialog(), item)) - 1); }
 
-    // After a message the field is ready for another try.
+    // After a message the field is ready for another try. One that is dimmed doesn't count, and couldn't be corrected.
     bool Number(int16_t item, int least, int most, int& value) {
+        if (!IsControlActive(ItemControl(Dialog(), item))) return true;
         int32_t typed = 0;
         const bool good = GetLongIText(GetHandle(item), &typed, least, most);
         good ? void(value = typed) : SelectDialogItemText(Dialog(), item, 0, INT16_MAX);
