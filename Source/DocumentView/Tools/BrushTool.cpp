@@ -122,6 +122,9 @@ bool IsMask(const mask_entry* mask) {
     return mask && mask->kind >= MaskKind::Transparency && mask->kind <= MaskKind::LayerMask;
 }
 
+// A channel of the document takes paint, whichever layer is chosen.
+bool IsOfDocument(const mask_entry* mask) { return mask && mask->kind == MaskKind::DocumentChannel; }
+
 bool BrushIsBuilt() {
     constexpr int16_t kBuildNow = 3;
     if (prepare_brush() != BuildResult::Built) return false;
@@ -151,7 +154,9 @@ bool GoOnWithLayerOf(canvas* doc, int16_t kind) {
 bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& brush, const mask_entry* mask) {
     constexpr int16_t kWetOnMask = 218, kOnWatercolour = 130, kDepthOnWatercolour = 641;
     constexpr int16_t kInkOnMask = 625, kOnLiquidInk = 627;
-    const auto kind = [doc] { return doc->current_layer ? doc->current_layer->kind : int16_t{CruiserKind::Layer}; };
+    const auto kind = [=] {
+        return doc->current_layer && !IsOfDocument(mask) ? doc->current_layer->kind : int16_t{CruiserKind::Layer};
+    };
     if (brush.is_wet_brush()) {
         if (IsMask(mask)) return Refuse(kWetOnMask);
         if (kind() != CruiserKind::WaterColor && !GoOnWithLayerOf(doc, CruiserKind::WaterColor))
@@ -488,6 +493,7 @@ bool brush_can_paint_on(canvas* doc, bool in_brush_creator) {
         if (caution_alrt(kNoNozzle) == 1) structured_clone_open();
         return false;
     }
-    if (doc->current_layer && doc->current_layer->kind == CruiserKind::Group) return RefuseWithAlert(kGroup);
+    if (doc->current_layer && doc->current_layer->kind == CruiserKind::Group && !IsOfDocument(mask))
+        return RefuseWithAlert(kGroup);
     return !IsLayerLocked() || Refuse(kLocked);
 }
