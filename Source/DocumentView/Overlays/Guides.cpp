@@ -38,16 +38,14 @@ GuidedPlace place_at_guides(const UmbrEditArea& area, Point window) {
     const guide_lists_rec* lists = area.GetCanvas()->guides.get();
     if (!lists || !lists->shown || !lists->snapping) return place;
     const auto snap = [&](const queue& guides, int axis) {
-        int nearest = kReach;
+        const double pointed = place.at[axis];
+        double nearest = kReach;
         for (const one_guide_rec* guide : listed<const one_guide_rec>(guides)) {
-            Fixed onGuide[2] = {};
-            onGuide[axis] = guide->position;
-            Point shown;
-            area.picture_fixed_to_window_point(onGuide, &shown);
-            const int away = std::abs(axis == 0 ? window.h - shown.h : window.v - shown.v);
+            // Measured across the guide, however the page is turned.
+            const double away = std::abs(pointed - guide->position) / area.one_pixel();
             if (away >= nearest) continue;
             nearest = away;
-            place.at[axis] = onGuide[axis], place.on_guide[axis] = true;
+            place.at[axis] = guide->position, place.on_guide[axis] = true;
         }
     };
     snap(lists->vertical_guides, 0);
