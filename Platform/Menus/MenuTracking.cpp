@@ -414,7 +414,7 @@ private:
             if (kind == kEventRawKeyDown || kind == kEventRawKeyRepeat) {
                 stopExplaining();
                 resting_.reset(); // the pointer no longer says what is chosen
-                typedAt_ = last_;
+                typedAt_ = PointerPlace();
                 key(static_cast<uint8_t>(EventParameter<char>(event, kEventParamKeyMacCharCodes, typeChar)));
             }
             return;
