@@ -185,9 +185,11 @@ struct PopupButton : Button {
         const bool marks = current && current->mark == 0;
         if (marks) current->mark = kCheckMark;
         const int shift = (RectHeightOf(bounds) - 22) / 2;
+        constexpr int kMarks = 17; // stand left of the button
+        const int left = bounds.left + titleWidth - kMarks;
         const int32_t choice = PopUpMenuSelect(menu, static_cast<int16_t>(content.top + bounds.top + shift),
-                                               static_cast<int16_t>(content.left + bounds.left + titleWidth - 17),
-                                               static_cast<int16_t>(value));
+                                               static_cast<int16_t>(content.left + left), static_cast<int16_t>(value),
+                                               bounds.right - left);
         if (!IsValidControlHandle(this)) return false;
         if (marks && IsValidMenu(menu)) {
             if (MenuItem* item = menu->item(value)) item->mark = 0;

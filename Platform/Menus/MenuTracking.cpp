@@ -88,8 +88,9 @@ public:
     // `place` answers the wanted top left corner for the menu's width and the tops of its rows. A pop-up keeps the
     // wanted item under the pointer and scrolls instead of moving.
     template <class Place>
-    OpenMenu(MenuRef menu, bool keepsPlace, Place place) : menu_(menu) {
+    OpenMenu(MenuRef menu, bool keepsPlace, int leastWidth, Place place) : menu_(menu) {
         measure();
+        width_ = std::max(width_, leastWidth);
         const Rect screen = ScreenBounds();
         const int lowest = screen.bottom - 4, highest = screen.top + GetMBarHeight();
         const Point corner = place(width_, tops_);
@@ -337,14 +338,14 @@ public:
         }
         HiliteMenu(menu->id);
         announce(menu);
-        levels_.push_back(std::make_unique<OpenMenu>(menu, false, [&](int, const std::vector<int>&) {
+        levels_.push_back(std::make_unique<OpenMenu>(menu, false, 0, [&](int, const std::vector<int>&) {
             return Point{static_cast<int16_t>(title.bottom), title.left};
         }));
     }
 
-    void openAt(MenuRef menu, Point corner, Point pointer, int item) {
+    void openAt(MenuRef menu, Point corner, Point pointer, int item, int leastWidth) {
         announce(menu);
-        levels_.push_back(std::make_unique<OpenMenu>(menu, true, [&](int, const std::vector<int>& tops) {
+        levels_.push_back(std::make_unique<OpenMenu>(menu, true, leastWidth, [&](int, const std::vector<int>& tops) {
             const int row = item >= 1 && static_cast<size_t>(item) < tops.size() ? tops[item - 1] : 0;
             // One that would be cut short at an end of the screen opens to the other side, clear of the pointer.
             constexpr int kClear = 12;
@@ -554,7 +555,7 @@ private:
         if (!submenu || levels_.size() > 8) return false;
         const Rect row = parent.rowOf(parent.hot());
         announce(submenu);
-        levels_.push_back(std::make_unique<OpenMenu>(submenu, false, [&](int width, const std::vector<int>&) {
+        levels_.push_back(std::make_unique<OpenMenu>(submenu, false, 0, [&](int width, const std::vector<int>&) {
             const bool fits = row.right + width < ScreenBounds().right;
             return Point{static_cast<int16_t>(row.top - kMenuPadding),
                          static_cast<int16_t>(fits ? row.right - 3 : row.left + 3 - width)};
@@ -699,12 +700,12 @@ int32_t MenuSelectByKeyboard(char initial) {
     return found == menus.end() ? 0 : runBar(*found, {}, true);
 }
 
-int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item) {
+int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item, int leastWidth) {
     if (!menu || menu->items.empty()) return 0;
     // Asked before all else: of a press that is over already, only the first to ask is told where it began.
     Point start;
     GetGlobalMouse(&start);
     MenuSession session(false);
-    session.openAt(menu, {top, left}, start, item);
+    session.openAt(menu, {top, left}, start, item, leastWidth);
     return session.run(start);
 }

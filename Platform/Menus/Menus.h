@@ -121,8 +121,8 @@ void HiliteMenu(MenuID id);
 int32_t MenuSelect(Point start);
 // The same from the keyboard: opens the first menu of the bar, or the first with that small initial, if there is one.
 int32_t MenuSelectByKeyboard(char initial = 0);
-// Opens with `item` at that place of the screen.
-int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item);
+// Opens with `item` at that place of the screen, as wide at least as the button that it covers.
+int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item, int leastWidth = 0);
 // What MenuSelect would answer, for tests and the stage: finds an enabled item by its title path, "File/New...".
 int32_t FindMenuChoice(std::string_view titlePath);
 
