@@ -103,13 +103,19 @@ private:
     const bool shows_layer_mask;
 };
 
+// While its mask is looked at. Whoever goes on with the layer sees the others again.
+bool shows_current_layer_alone(canvas& doc) {
+    const mask_entry* chosen = doc.get_selected_mask();
+    return is_layer_mask_visible(&doc) && (doc.view_mask_only || (chosen && chosen->kind == MaskKind::LayerMask));
+}
+
 BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const CanvasTransforms& view_, bool stop,
                          picture& source_)
     : doc(doc_), source(source_), view(view_), band{buffer, rect}, may_stop(stop), page(doc_.whole()),
       transfers(!unity_transfer && &source_ == &doc_), onion_skins(document_hooks.onion_skins(doc_)),
       channel(doc_.view_mask && doc_.view_mask_only && !doc_.view_mask_over ? get_visible_user_mask(&doc_) : nullptr),
       overlays(doc_.view_mask && doc_.view_mask_over && !doc_.view_mask_only),
-      shows_layer_mask(is_layer_mask_visible(&doc_)) {
+      shows_layer_mask(shows_current_layer_alone(doc_)) {
     shown = part_in_band(page, band.rect, view);
     bool is_rect = false;
     obeys_selection = transfers && !transfer_everywhere && is_selection(&doc, &is_rect) && !is_rect;
