@@ -89,8 +89,10 @@ DialogItemIndex key(DialogRef dialog, const EventRecord& event) {
     }
     const bool isFigure = character >= '0' && character <= '9';
     if (isFigure && focus->partAt({}) == kControlMenuPart) focus = skipPopup(window, focus);
+    // A field of one line has no use for these two, but its dialog may count by them.
+    const bool steps = focus->hasTextCursor() && (character == kUpCharacter || character == kDownCharacter);
     const ControlPartCode part = HandleControlKey(focus, event);
-    if (part == kControlNoPart || !GetDialogFromWindow(window)) return 0;
+    if ((part == kControlNoPart && !steps) || !GetDialogFromWindow(window)) return 0;
     return DialogItemOfControl(dialog, focus);
 }
 

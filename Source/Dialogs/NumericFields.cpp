@@ -205,7 +205,7 @@ bool EditControlHelper::HandleEvent(int16_t item, const EventRecord& event) {
     const auto field = std::ranges::find(fields, item, &Field::item);
     if (field == fields.end()) return false;
 
-    const bool length = field->unit && field->resolution;
+    const bool length = field->unit && field->resolution && *field->unit != LengthUnit::Percent;
     const int16_t unit = length ? *field->unit : int16_t{LengthUnit::Pixels};
     const double resolution = field->resolution ? *field->resolution : 1;
     const auto shown = [&](double pixels) { return pixels2units(pixels, unit, resolution, pixels); };
@@ -217,10 +217,8 @@ bool EditControlHelper::HandleEvent(int16_t item, const EventRecord& event) {
     value = shown(std::clamp(value, field->minimum, field->maximum));
     if (field->whole)
         PutLongIText(text, static_cast<int32_t>(value));
-    else if (length)
-        PutDoubleUText(text, value, unit);
     else
-        PutDoubleIText(text, value);
+        PutDoubleUText(text, value, length ? unit : int16_t{0}); // keeps what decimals there are
     SelectDialogItemText(dialog, item, 0, 32767);
     return true;
 }

@@ -4,6 +4,7 @@
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Dialogs/PreviewControl.h"
 #include "Tests/Platform/MemoryDesktop.h"
@@ -99,23 +100,34 @@ TEST_F(DialogControls, PopUpsShowAnyTextAndTakeTheChoice) {
 }
 
 TEST_F(DialogControls, ArrowKeysStepNumbersWithinTheirRange) {
-    constexpr int16_t kNewPicture = 9, kWhole = 3, kLength = 4;
+    constexpr int16_t kNewPicture = 9, kWhole = 3, kLength = 4, kPlain = 5;
     const DialogRef dialog = GetNewDialog(kNewPicture, nullptr, kFirstWindow);
     ASSERT_TRUE(dialog);
-    const int16_t inches = 2;
+    int16_t unit = 0;
     const double resolution = 72;
     EditControlHelper arrows(dialog);
     arrows.TrapUpDownArrow(kWhole, int32_t{1}, int32_t{10}, int32_t{5});
-    arrows.TrapUpDownArrow(kLength, 36.0, 720.0, 36.0, &inches, &resolution); // pixels
+    arrows.TrapUpDownArrow(kLength, 36.0, 720.0, 36.0, &unit, &resolution); // pixels
+    arrows.TrapUpDownArrow(kPlain, 0.01, 100.0, 1.0);
     constexpr int kUp = 0x7E, kDown = 0x7D, kLeft = 0x7B;
     constexpr struct {
         int16_t item;
         int key;
         const char *before, *after;
-    } cases[] = {{kWhole, kUp, "9", "10"},     {kWhole, kDown, "9", "4"}, {kWhole, kDown, "3", "1"},
-                 {kWhole, kUp, "11", "11"},    {kWhole, kLeft, "9", "9"}, {kLength, kUp, "2", "2.5"},
-                 {kLength, kUp, "10", "10.0"}, {kLength, kDown, "x", "x"}};
+        int16_t unit = LengthUnit::Inches;
+    } cases[] = {{kWhole, kUp, "9", "10"},
+                 {kWhole, kDown, "9", "4"},
+                 {kWhole, kDown, "3", "1"},
+                 {kWhole, kUp, "11", "11"},
+                 {kWhole, kLeft, "9", "9"},
+                 {kLength, kUp, "2", "2.5"},
+                 {kLength, kUp, "10", "10.0"},
+                 {kLength, kDown, "x", "x"},
+                 {kPlain, kUp, "0.25", "1.25"},
+                 {kPlain, kDown, "1", "0.01"},
+                 {kLength, kUp, "50", "86.0", LengthUnit::Percent}};
     for (const auto& c : cases) {
+        unit = c.unit;
         const Handle text = ItemText(dialog, c.item);
         SetDialogItemText(text, PStr(c.before));
         EventRecord event;
