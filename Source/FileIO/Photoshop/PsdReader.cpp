@@ -380,13 +380,16 @@ void PsdReader::ReadGroupMarker(const LayerRecord& r, Plane mask) {
     cruiser_group* group = groups.back();
     groups.pop_back();
     if (group == groups.back()) return;
-    if (r.flags & kPsdHidden) { // it is by its members that a group hides
-        CruiserIterator members(&group->children, true, true);
-        while (cruiser* member = members.next_item())
-            member->flags |= kCruiserHidden;
+    CruiserIterator members(&group->children, true, true);
+    while (cruiser* member = members.next_item()) { // it is by them that a group hides, or is half clear
+        if (r.flags & kPsdHidden) member->flags |= kCruiserHidden;
+        if (auto* pixels = dynamic_cast<layer*>(member))
+            pixels->opacity = static_cast<uint16_t>(pixels->opacity * r.opacity / 255);
     }
     SetPascal(group->name, r.name, sizeof group->name - 1);
     group->open = r.section == kPsdOpenGroup;
+    const bool covers = r.blend_key == 'pass' || r.blend_key == 'norm' || r.flags & kPsdHidden;
+    if (!covers) looks_different.push_back(UTF8FromMacRoman(r.name));
     if (r.flags & kPsdHidden) group->flags |= kCruiserHidden;
     if (r.has_mask) ReadMask(*group, r, std::move(mask));
     if (!group->layer_mask || !group->layer_mask->enabled) return;
