@@ -113,6 +113,7 @@ OSStatus UmbrEditArea::Click(EventRef event, bool isStroke) {
     ServePens(); // the other end of the pen has its own tool, also when it comes down at once
     CToolSelector::Instance()->EraseGhost(this, false);
     CToolSelector::Instance()->StopAction();
+    end_tool_of_space_key(); // a press may follow at once on that of the wheel, which took the hand
     DocEvent press(window, where, false, modifiers);
     press.when = EventTimeToTicks(GetEventTime(event));
     const uint32_t number = LastPressNumber();

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/ClickMemory.h"
+#include "Platform/Events/LateInput.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/ShiftPattern.h"
@@ -78,6 +79,7 @@ private:
         last = first = e.localPoint;
         CCursor::set_cursor(kHandCursor);
         dragging = true;
+        by_wheel = IsThirdButtonPress();
         pressed = TickCount();
     }
     void hand_move(const DocEvent& e) {
@@ -88,17 +90,17 @@ private:
         if (e.area->vuvudAzo) update_canvas(*e.area);
         if (e.canvas->rulers && e.canvas->rulers->shown) draw_rulers(*e.area);
     }
-    // A short click brings the picture to the middle.
+    // A short click brings the picture to the middle. Not that of a wheel, which is easily pressed.
     void hand_up(const DocEvent& e) {
         constexpr int kSlop = 2;
         constexpr uint32_t kClick = 29;
         dragging = false;
-        if (AreOnePlace(first, last, kSlop) && TickCount() - pressed <= kClick) center_window(*e.area);
+        if (!by_wheel && AreOnePlace(first, last, kSlop) && TickCount() - pressed <= kClick) center_window(*e.area);
         e.GetDocWindow()->UpdateScrollBarPositions();
         e.area->Invalidate();
     }
 
-    bool dragging = false;
+    bool dragging = false, by_wheel = false;
     WinPoint first, last;
     uint32_t pressed = 0;
 };
