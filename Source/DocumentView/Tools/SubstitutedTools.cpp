@@ -18,6 +18,7 @@
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Program/Preferences.h"
+#include "Source/Scripting/Recording.h"
 
 #include <optional>
 #include <sstream>
@@ -242,20 +243,12 @@ public:
 
     // The hand takes its place for as long as the space bar is held: it then goes on with its source.
     void EndTool(int16_t next) override {
-        source.reset();
-        if (clone_max == 1 && clone_cnt == 1)
-            source = Source{.from = {.v = clone_org_v[0], .h = clone_org_h[0]},
-                            .to = {.v = clone_dest_v[0], .h = clone_dest_h[0]},
-                            .is_placed = !clone_awaiting};
+        KeepSource();
         SubstitutedBrushTool::EndTool(next);
     }
     void BeginTool(int16_t previous) override {
         SubstitutedBrushTool::BeginTool(previous);
-        if (!source) return;
-        BrushSubstitution::instance().switchToSubstitution();
-        add_clone_src_cp(source->from);
-        if (source->is_placed) add_clone_dest_cp(source->to);
-        BrushSubstitution::instance().switchToMain();
+        GoOnWithSource();
     }
 
 private:
@@ -263,6 +256,21 @@ private:
         Point from, to;
         bool is_placed; // on the picture, by a stroke
     };
+
+    void KeepSource() {
+        source.reset();
+        if (clone_max == 1 && clone_cnt == 1)
+            source = Source{.from = {.v = clone_org_v[0], .h = clone_org_h[0]},
+                            .to = {.v = clone_dest_v[0], .h = clone_dest_h[0]},
+                            .is_placed = !clone_awaiting};
+    }
+    void GoOnWithSource() {
+        if (!source) return;
+        BrushSubstitution::instance().switchToSubstitution();
+        add_clone_src_cp(source->from);
+        if (source->is_placed) add_clone_dest_cp(source->to);
+        BrushSubstitution::instance().switchToMain();
+    }
 
     int16_t ToolBrushId() const override {
         return stamp_is_hard.getValue() ? ToolBrush::HardStamp : ToolBrush::SoftStamp;
@@ -286,8 +294,13 @@ private:
     }
     void onSourceChanged(const Framework::IDataSource*) override {
         if (CToolSelector::GetCurrentTool() != this) return;
-        SwitchOut();
-        SwitchIn();
+        {
+            const RecordingPause pause; // the edge says it all
+            KeepSource();
+            SwitchOut();
+            SwitchIn();
+            GoOnWithSource();
+        }
         rec_hard_mode(id);
     }
 

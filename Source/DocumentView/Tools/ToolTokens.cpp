@@ -50,7 +50,7 @@ bool parse_subtool(tool_value& tool, char** cursor) {
 void rec_new_mode(int16_t id) {
     const tool_value tool{id};
     rec_fields(token_new_mode, kTool, &tool);
-    rec_hard_mode(id); // another edge is another brush, which forgets what the stamp clones
+    rec_hard_mode(id); // a stored stroke that is played next takes the brush of that edge, and doesn't tell which
 }
 
 void rec_subtool(int16_t id, int16_t index) {
