@@ -245,6 +245,7 @@ void UmbrDocScaleSlider::OpenField(const EventRecord& click) {
     constexpr double kBlink = 0.1;
     field.Activate(GetUmbrWindow()->GetWindowRef(), GetParts().number, true);
     if (!field.IsActive()) return;
+    opened_as = field.Text();
     field.OpenedBy(click);
     InstallEventLoopTimer(
         GetMainEventLoop(), kBlink, kBlink,
@@ -266,6 +267,7 @@ bool UmbrDocScaleSlider::ProcessScaleEdit(const KeyEvent& key) {
     event.message = key.message;
     event.modifiers = static_cast<EventModifiers>(key.modifiers);
     field.Key(event);
+    opened_as.clear(); // what stands there now is typed
     Invalidate();
     return true;
 }
@@ -276,6 +278,7 @@ void UmbrDocScaleSlider::CommitEditWindowScale(bool apply) {
     field.Deactivate();
     Invalidate();
     std::string number = field.Text();
+    if (number == opened_as) return; // rounded or changed by the wheel since, and not typed
     std::ranges::replace(number, ',', '.');
     const double percent = std::strtod(number.c_str(), nullptr);
     if (!apply || !(percent > 0)) return;

@@ -75,6 +75,7 @@ private:
     void OpenField(const EventRecord& click);
 
     PaletteTextBox field;
+    std::string opened_as;
     EventLoopTimerRef caret = nullptr; // while a number is typed
 };
 

@@ -204,8 +204,10 @@ void EDI__mouse_down_event(const DocEvent& e, bool is_stroke) {
     const WindowRef selector = GetSelectorWindow();
     if (selector && IsWindowVisible(selector)) return HideWindow(selector); // which is all that the press was for
     if (Tool().IsActive()) return;
+    const std::pair view(e.canvas->zoom, fRotationAngle);
     deactivate_obj_with_focus();
     commit_edit_window_scale();
+    if (view != std::pair(e.canvas->zoom, fRotationAngle)) return; // the press has only ended the typing
     BLEventHandler* lab = e.area->vuvudAzoHandler.get();
     if (lab && lab->mouse_down_event(e.Export(true))) return;
     if (IsOtherButtonPress() && !IsThirdButtonPress()) return; // the tool has no menu
