@@ -85,9 +85,8 @@ void dirty_selection(const Rect* changed) {
     } else {
         doc->selection_bounds = doc->whole();
     }
-    const Rect selected = retrace_marquee(doc);
-    doc->selection_pixels = !EmptyRect(&selected);
-    if (!changed || !doc->selection_pixels) doc->selection_bounds = selected;
+    doc->selection_bounds = retrace_marquee(doc);
+    doc->selection_pixels = !EmptyRect(&doc->selection_bounds);
     if (doc->selection_pixels)
         doc->selection_from_paths = false;
     else if (doc->selection_active)

@@ -207,7 +207,7 @@ void render_frisket_queue(picture* p, queue* paths, Rect* rendered) {
         doc->selection_bounds = all;
         doc->selection_from_paths = !emptyqueue(paths);
         doc->selection_pixels = false;
-        if (const Rect selected = retrace_marquee(doc); EmptyRect(&selected)) all = doc->selection_bounds = {};
+        all = doc->selection_bounds = retrace_marquee(doc); // without what a path has only taken away
     }
     *rendered = all;
 }
