@@ -11,11 +11,13 @@
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/Workspaces/WorkspaceElements.h"
@@ -269,7 +271,13 @@ private:
 void edit_gradation() {
     const ramp_record before = current_ramp();
     const std::string name = global_ramp_name;
-    if (GradientEditor().DoModal()) return rec_gradient_colors();
+    const ScopedValue lent(colours_are_lent, true); // by each point that is chosen
+    const bool edited = editing_current_color();
+    const uint32_t current = fore_rgb_color, background = back_rgb_color;
+    const bool taken = GradientEditor().DoModal();
+    set_fg_bg_colors(current, background);
+    edit_color(edited);
+    if (taken) return rec_gradient_colors();
     // Another one may have been chosen meanwhile.
     name == global_ramp_name ? take_colours_of(before) : set_ramp(std::string(global_ramp_name));
 }
