@@ -383,7 +383,8 @@ void show_geometry(canvas& doc) {
     if (doc.thumbnails) doc.thumbnails->Empty();
     doc.InvalidateEmbeddedCloneSource();
 
-    if (doc.selection_active) dirty_selection(nullptr);
+    // Reselect shows one that is put aside.
+    doc.selection_active ? dirty_selection(nullptr) : void(retrace_marquee(&doc));
     inval_marquee_bits();
     if (UmbrEditArea* area = doc.GetEditArea()) {
         area->set_view_transform();
