@@ -75,6 +75,9 @@ int BLTrackerItem::getSize() const { return std::max(1, RoundHalfUp(2 * brush.pa
 
 const Tessary::Umbrane::Framework::NativePicture* BLTrackerItem::getPicture() const {
     if (!picture) picture = GetBrushPreview({brush_library_name, brush_style, key});
+    // It may be of the library that ships while another is in use.
+    const std::string shipped = ContentsManager::DefaultFileName(ContentType::BrushLibrary);
+    if (!picture) picture = GetBrushPreview({shipped, brush_style, key});
     if (picture) return picture.get();
     // The user's own variants have none, and go by their category's; that of a lent brush may not be here.
     const CBrushSelector& categories = *CBrushSelector::getInstance();
