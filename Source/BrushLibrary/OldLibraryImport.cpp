@@ -8,6 +8,7 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/RememberedFolders.h"
@@ -148,7 +149,7 @@ bool assure_variant(const BrushKeys& brush, std::span<const uint8_t> record) {
 
 std::string import_brush_library(const FSSpec& file) {
     const int16_t resources = FSpOpenResFile(&file, fsRdPerm);
-    if (resources == -1) return {};
+    if (resources == -1) return library_alert(LibraryMessage::DamagedLibrary), std::string();
     const std::string library = free_library_name(std::string(TextOf(file.name)));
     {
         const ResFileScope current(resources);
@@ -172,7 +173,7 @@ std::string import_brush_library(const FSSpec& file) {
         for (const std::string& category : folders_in(compute_library_path(library, ContentDomain::User)))
             if (const std::string icon = compute_category_icon_path({library, category, {}}, ContentDomain::User);
                 !fs::exists(icon, error))
-                WriteJPEG(icon, {1, 1, {0xFFFFFFFF}}); // or no list would have it
+                WriteJPEG(icon, {30, 30, std::vector(900, 0xFFFFFFFF)}); // or no list would have it
     }
     CloseResFile(resources);
     return library;

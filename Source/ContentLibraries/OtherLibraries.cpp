@@ -2,6 +2,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/BrushLibrary/OldLibraryImport.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -20,10 +21,13 @@ bool open_other_library_file(OSType type, const FSSpec& file) {
         if (!open_brush_looks_file(LibraryPlace::of(file))) return false;
         look_selector()->OnSelectionChanged(); // its first look, as when the library was chosen in the program
         return true;
-    case 'KVPB':
-        if (!open_brush_library(std::string(TextOf(file.name)), true, true)) return false;
+    case 'KVPB': {
+        std::string library = convert_library_file_name_to_directory_name(std::string(TextOf(file.name)));
+        if (!std::ranges::count(EnumerateBrushLibraries(), library)) library = import_brush_library(file);
+        if (library.empty() || !open_brush_library(library, true, true)) return false;
         rec_current_variant_complete();
         return true;
+    }
     case 'PCST':
         open_existing_color_set(PathFromSpec(file));
         return true;

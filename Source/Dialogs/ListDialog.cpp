@@ -83,7 +83,8 @@ int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
             } else if (item > kList && other) { // 0 for a key that the list took
                 const auto before = names;
                 other(item);
-                if (names != before) fill(names, 0);
+                const auto come = std::ranges::mismatch(names, before).in1;
+                if (names != before) fill(names, static_cast<int>(come - names.begin()));
             }
         }
     }
