@@ -1,5 +1,6 @@
 #include "Source/Shapes/QuickCurve.h"
 
+#include "Platform/Events/ClickMemory.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Outlines/ShapeGeometry.h"
@@ -35,8 +36,9 @@ fixed_pair smoothed(fixed_pair p0, fixed_pair p1, fixed_pair p2) {
     return across < kCorner * GetDistance(p0, p2) ? halfway(halfway(p0, p2), p1) : p1;
 }
 
-// Hands the samples of the pen to the freehand path, one behind the pointer, and draws their trail.
-void follow_pen(const DocEvent& e) {
+// Hands the samples of the pen to the freehand path, one behind the pointer, and draws their trail. Returns whether it
+// was drawn: the tip slips in a mere tap, too.
+bool follow_pen(const DocEvent& e) {
     struct sample {
         fixed_pair at; // in the window
         int32_t time;
@@ -70,9 +72,17 @@ void follow_pen(const DocEvent& e) {
         samples.push_back(next);
     }
     spooler.mouseUp();
-    if (samples.size() < 2) return;
+    if (samples.size() < 2) return false;
     hand_on(samples.size() - 1);
     inval_bounds(*e.area, entry_frisket.bounds);
+    constexpr int32_t kLongestTap = 18; // ticks
+    constexpr double kLongestSlip = 8;  // in the window; the way around a small loop is longer
+    double length = 0;
+    for (size_t i = 1; i < samples.size(); ++i)
+        length += GetDistance(samples[i - 1].at, samples[i].at) / double{kFixedOne};
+    const auto slips = [&](const sample& s) { return AreOnePlace({whole(s.at[1]), whole(s.at[0])}, e.localPoint, 0); };
+    return samples.back().time - samples[0].time > kLongestTap || length > kLongestSlip ||
+           !std::ranges::all_of(samples, slips);
 }
 
 void continue_path(const UmbrEditArea& area, const point_hit& end, const shape& more) {
@@ -127,8 +137,9 @@ void close_straight(shape* path) {
 
 std::unique_ptr<shape> track_quick_curve(const DocEvent& e) {
     settle_floaters(e.canvas, e.canvas->current_layer);
-    follow_pen(e);
-    auto fitted = points2shape({entry_frisket.points.begin(), entry_frisket.points.end()}, closing_reach(*e.area));
+    std::unique_ptr<shape> fitted;
+    if (follow_pen(e))
+        fitted = points2shape({entry_frisket.points.begin(), entry_frisket.points.end()}, closing_reach(*e.area));
     if (!fitted) {
         deselect_all_control_points();
         select_nothing(e.canvas);
