@@ -88,6 +88,7 @@ struct LayerRecord {
     uint32_t blend_key = 0;
     uint8_t opacity = 0, flags = 0, mask_value = 0, mask_flags = 0;
     bool has_mask = false;
+    bool is_clipped = false; // shows only where the layer below it does, or below others like it
     std::string name;
     bool lacks_letters = false; // the name has question marks in their place
     uint32_t section = kPsdLayer;
@@ -135,7 +136,7 @@ bool ReadRecord(FilePart& in, LayerRecord& r) {
     if (look.UInt() != '8BIM') return false;
     r.blend_key = look.UInt();
     r.opacity = look.Byte();
-    look.Skip(1);
+    r.is_clipped = look.Byte() != 0;
     r.flags = look.Byte();
     look.Skip(1);
 
@@ -443,8 +444,20 @@ layer* PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<
     return item;
 }
 
+// By a mask, beside the one that it may have.
+static void clip_to(layer& below, layer& item) {
+    layer_mask* own = std::exchange(item.layer_mask, nullptr);
+    if (!copy_transparency_to_layer_mask(&below, &item, item.bounds, false)) return void(item.layer_mask = own);
+    for (const layer_mask* other : {own, below.layer_mask})
+        if (other && other->enabled) mask_members(*other, &item);
+    dispose_layer_mask(own);
+    item.opacity = static_cast<uint16_t>(uint32_t{item.opacity} * below.opacity / UINT16_MAX);
+    item.flags |= below.flags & kCruiserHidden;
+}
+
 void PsdReader::ReadLayers(FilePart& in) {
     groups = {doc};
+    layer* below = nullptr; // to which others may be clipped
     for (size_t i = 0; i < records.size() && !stopped; parts_read = static_cast<double>(++i)) {
         const LayerRecord& r = records[i];
         // Even one without pixels takes some memory, and a small file may have thousands.
@@ -470,6 +483,7 @@ void PsdReader::ReadLayers(FilePart& in) {
                 planes[static_cast<size_t>(channel.id)] = Plane(std::move(data), rows);
         }
         if (r.section != kPsdLayer) {
+            below = nullptr;
             ReadGroupMarker(r, std::move(mask));
         } else if (i == 0 && !r.Has(kPsdTransparency) && EqualRect(&area, &doc->bounds)) {
             ReadDocumentRows(planes);
@@ -478,6 +492,9 @@ void PsdReader::ReadLayers(FilePart& in) {
             layer* item = ReadLayer(r, area, planes, r.Has(kPsdTransparency) ? &transparency : nullptr);
             if (!item) continue;
             if (r.has_mask) ReadMask(*item, r, std::move(mask));
+            const bool has_pixels = r.area.bottom > r.area.top || !(r.flags & kPsdNoPixels);
+            if (!r.is_clipped) below = has_pixels ? item : nullptr;
+            if (below && below != item && !damaged) clip_to(*below, *item);
             normalize_orphan_layer_border(item, doc->height, doc->width);
         }
     }
