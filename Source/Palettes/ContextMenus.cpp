@@ -8,6 +8,7 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/Layers/LayerMoveTokens.h"
 #include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -152,8 +153,13 @@ void choose_layer(const DocEvent& e, int item) {
     const SavedStateGuard guard(e.canvas);
     if (item > std::ssize(layers_offered)) return activate_canvas(e.canvas);
     cruiser* chosen = layers_offered[item - 1];
-    if (chosen != e.canvas->current_layer && real_find_enclosing_group(e.canvas, chosen))
-        select_floater(e.canvas, chosen, {.show_tool_state = true, .record = true});
+    if (chosen == e.canvas->current_layer || !real_find_enclosing_group(e.canvas, chosen)) return;
+    for (cruiser* group = chosen; (group = find_tightest_enclosing_group(e.canvas, group)) != e.canvas;) {
+        if (group->kind != CruiserKind::Group || std::exchange(group->open, true)) continue;
+        e.canvas->Invalidate(); // a closed one stood for its members, marks and all
+        rec_floater_list_attributes(group);
+    }
+    select_floater(e.canvas, chosen, {.show_tool_state = true, .record = true});
 }
 
 // --- By tool
