@@ -274,10 +274,12 @@ void palettes_follow_screen() {
 
 bool palettes_are_snapped_together(const palette* one, const palette* other) {
     const Rect a = palette_bounds(one), b = palette_bounds(other);
+    const auto touch = [](int end, int start, int gap) { return start >= end && start <= end + gap; };
     const int across = palette_left_structure_width + palette_right_structure_width + inter_window_h_gap;
     const int down = palette_top_structure_height + palette_bottom_structure_height + inter_window_v_gap;
     return ((a.left == b.left || a.right == b.right) && (a.bottom + down == b.top || b.bottom + down == a.top)) ||
-           ((a.top == b.top || a.bottom == b.bottom) && (a.right + across == b.left || b.right + across == a.left));
+           ((a.top == b.top || a.bottom == b.bottom) &&
+            (touch(a.right, b.left, across) || touch(b.right, a.left, across)));
 }
 
 std::vector<palette*> compute_palettes_already_snapped_to(palette* p) {

@@ -3,6 +3,7 @@
 #include "Platform/Events/Keys.h"
 #include "Platform/Events/LateInput.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/WindowControls.h"
@@ -86,7 +87,8 @@ public:
         const Rect after = palette_bounds(p);
         if (!(event.modifiers & shiftKey)) return;
         for (const palette* other : group | std::views::drop(1)) {
-            const Rect moved = offset_rect(palette_bounds(other), after.left - before.left, after.top - before.top);
+            Rect moved = offset_rect(palette_bounds(other), after.left - before.left, after.top - before.top);
+            Monitors::instance().ensureVisible(moved, false); // or nothing would bring it back
             MoveWindow(other->window, moved.left, moved.top, false);
         }
     }
