@@ -20,6 +20,7 @@
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Program/Commands/CommandTable.h"
 #include "Source/Program/Preferences.h"
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -121,10 +122,15 @@ void choose_selection(const DocEvent& e, int item) {
         new_layer_via(e, item == 3);
 }
 
+// As the Select menu does, which also knows what no piece can be made of.
 void name_pieces(MenuRef menu, const DocEvent& e) {
-    if (!is_selection(e.canvas, nullptr) || !makes_a_piece()) return;
-    for (const auto& [item, title] : {std::pair{3, kCopyToPieceTitle}, {4, kCutToPieceTitle}})
-        SetMenuItemText(menu, item, PStr(IndexedString(kTextList, title)));
+    constexpr uint32_t kCutToNewLayer = 138; // the command's number
+    if (!is_selection(e.canvas, nullptr)) return;
+    const bool possible = is_command_enabled(get_guid(kCutToNewLayer));
+    for (const auto& [item, title] : {std::pair{3, kCopyToPieceTitle}, {4, kCutToPieceTitle}}) {
+        if (makes_a_piece()) SetMenuItemText(menu, item, PStr(IndexedString(kTextList, title)));
+        if (!possible) DisableMenuItem(menu, item);
+    }
 }
 
 void choose_fill(const DocEvent&, int item) { external_set_fill_with(static_cast<int16_t>(item - 1)); }
