@@ -307,6 +307,7 @@ Rect UmbrDocWindow::ConstrainBounds(const Rect& start, const Rect& proposed) {
     if (r.top > space.bottom) OffsetRect(&r, 0, space.bottom - r.top);
     if (r.right < space.left + kReachable) OffsetRect(&r, space.left + kReachable - r.right, 0);
     if (r.left > space.right - kReachable) OffsetRect(&r, space.right - kReachable - r.left, 0);
+    if (edit_area->vuvudAzo) return r; // the pictures stay where they are
 
     const bool isMoved = RectWidthOf(start) == RectWidthOf(proposed) && RectHeightOf(start) == RectHeightOf(proposed);
     if (IsMaximizedMode() && isMoved && AlmostMaximized(start, kWindowContentRgn)) return start;
@@ -410,6 +411,7 @@ OSStatus UmbrDocWindow::HandleSizeEvent(EventRef event) {
         if (!IsMaximizedMode()) normal_bounds = StructureOf(window);
         return noErr;
     case kEventWindowZoom:
+        if (edit_area->vuvudAzo) return noErr; // it has its own size
         MaximizeAllWindows(!IsMaximizedMode());
         return noErr;
     case kEventWindowGetIdealSize:
