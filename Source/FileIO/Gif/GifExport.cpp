@@ -65,15 +65,18 @@ std::vector<uint8_t> index_pixels(canvas& doc, const gif_colours& colours, const
     IndexedColours opaque(std::vector(colours.table.begin(), colours.table.end() - options.transparent));
     Ditherer ditherer(opaque, width);
     std::vector<uint8_t> pixels(width * static_cast<size_t>(doc.height));
+    std::vector<bool> clear(pixels.size());
     for_composited_rows(doc, [&](int16_t y, std::span<uint32_t> row) {
-        uint8_t* to = &pixels[static_cast<size_t>(y) * width];
-        if (options.diffuse) ditherer.Convert(row, to);
+        const size_t start = static_cast<size_t>(y) * width;
+        if (options.diffuse) ditherer.Convert(row, &pixels[start]);
         for (size_t x = 0; x < width; ++x) {
-            if (!options.diffuse) to[x] = opaque.Find(row[x]);
-            if (options.transparent && static_cast<int>(top_byte(row[x])) >= options.threshold)
-                to[x] = colours.ClearIndex();
+            if (!options.diffuse) pixels[start + x] = opaque.Find(row[x]);
+            clear[start + x] = options.transparent && static_cast<int>(top_byte(row[x])) >= options.threshold;
         }
     });
+    if (std::ranges::find(clear, false) == clear.end()) return pixels; // a frame without a selection is whole
+    for (size_t i = 0; i < pixels.size(); ++i)
+        if (clear[i]) pixels[i] = colours.ClearIndex();
     return pixels;
 }
 
