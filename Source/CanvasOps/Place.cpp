@@ -14,6 +14,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/DocumentFile.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -131,9 +132,11 @@ layer* flattened(canvas& source, const user_mask* transparency) {
     layer* flat = make_picture_scrap(source.height, source.width, kClearPixel);
     if (!flat) return nullptr;
     flat->bounds = flat->whole();
+    // The selection is of no account, but that of a GIF file is what isn't transparent there.
+    const uint32_t kept = source.file_type->GetFileType() == UmbrFileType::Gif ? ~0U : kColourBits;
     for_composited_rows(source, [&](int16_t y, std::span<uint32_t> row) {
         for (uint32_t& pixel : row)
-            pixel &= kColourBits;
+            pixel &= kept;
         if (transparency) // what it selects is opaque
             transparency->pixels->pb_get_mask(y, 0, source.width, row.data(), 3, !transparency->view_masked);
         flat->color_plane->pb_put(y, 0, source.width, row.data());
