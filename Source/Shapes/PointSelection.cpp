@@ -67,10 +67,12 @@ void pick_within(shape* item, const Fixed* rect, bool whole, bool toggle) {
 bool follow_points(cruiser_group* group, cruiser*& front) {
     bool changed = false;
     for (cruiser* item : listed<cruiser>(group->children)) {
-        const bool selected = any_selected_cpts_in(item);
-        if (std::exchange(item->selected, selected) != selected)
-            changed = true, inval_layer_choice(canvas::main_buffer, item);
-        if (cruiser_group* container = as_container(item)) changed |= follow_points(container, front);
+        const bool selected = any_selected_cpts_in(item), before = std::exchange(item->selected, selected);
+        if (before != selected) changed = true, inval_layer_choice(canvas::main_buffer, item);
+        if (cruiser_group* container = as_container(item); container && follow_points(container, front)) {
+            changed = true;
+            if (before) for_each_shape(item, inval_shape_with_wings); // all were outlined, if it was chosen as a whole
+        }
         if (selected) front = item;
     }
     return changed;
