@@ -19,6 +19,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Text/TextTool.h"
 #include "Source/autopainting/Underpainting.h"
 
 Rect undo_redraw;
@@ -40,7 +41,9 @@ undo_stack_entry* first_of(queue& steps) {
 void restore(canvas* doc, undo_stack_entry* step) {
     undo_redraw = doc->whole();
     inval_layer_choices(); // their marks may come to stand elsewhere
+    const cruiser* before = doc->current_layer;
     undo_redo_inner(step);
+    leave_next_text(before, doc->current_layer);
     note_step(*step);
     if (step->kind == kUndoPixels || step->kind == kUndoFriskets) return;
     if (doc->thumbnails && items_show_themselves(*step) && !undo_frame_has_ud(step))

@@ -247,5 +247,6 @@ void option_copy_proc(cruiser* item) {
     deselect_all_control_points_in(item);
     copy->selected = true;
     if (doc->current_layer == item) set_floating_picture(doc, copy);
+    leave_next_text(item, copy);
     inval_floating_selection(doc, copy);
 }

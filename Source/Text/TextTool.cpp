@@ -173,6 +173,14 @@ text_cruiser* text_in_hand() { return is_left_text(active_text_layer()) ? nullpt
 
 bool is_left_text(const cruiser* item) { return item && item == left_text; }
 
+void leave_next_text(const cruiser* last, cruiser* next) {
+    const bool was_left = is_left_text(last), is_moved = last && last == left_and_moved;
+    if (!(was_left || is_moved) || !dynamic_cast<text_cruiser*>(next)) return;
+    if (last_taken.text == last) last_taken.text = next;
+    if (was_left) left_text = next;
+    if (is_moved) left_and_moved = next;
+}
+
 bool is_typing() {
     return CToolSelector::CurrentTool() == ToolNumber::Text && text_in_hand() && selected_text(canvas::main_buffer) &&
            !global_pbs; // scripts have commands of their own for letters

@@ -36,6 +36,8 @@ void forget_text(const cruiser* text);                        // it is being fre
 // What this gives leaves a text that a script has chosen meanwhile, and sets the next one's settings as they are now.
 std::function<void()> keep_next_text();
 void leave_text(canvas* doc); // an empty one goes; another stays chosen, and keys are shortcuts again
+// One that a command chooses in place of the last, as when that is deleted, is left as that was.
+void leave_next_text(const cruiser* last, cruiser* next);
 // Before new paint is laid: a text goes on being one, and its painter goes on with the layer from before. One that he
 // has chosen in the list stays chosen. Not for what changes only what is there: that may be the letters.
 void leave_text_to_paint(canvas* doc);

@@ -40,6 +40,7 @@
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Text/TextTool.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 
 namespace {
@@ -214,6 +215,7 @@ void general_commit() {
 
 void delete_layer(canvas* doc, cruiser* item) {
     cruiser* next = find_next_floater(item);
+    leave_next_text(item, next);
     inval_floating_selection(doc, item);
     if (!stays_with_painter(item)) return kill_floater(doc, item, true);
     for (cruiser* member : with_members(item))
