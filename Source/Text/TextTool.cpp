@@ -8,6 +8,7 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
@@ -350,8 +351,9 @@ void text_tool_changed(canvas* doc) {
     if (!text) return;
     if (moved == doc->current_layer && CToolSelector::CurrentTool() == ToolNumber::Text) left_text = doc->current_layer;
     const bool is_given_up = text->Empty() && doc->current_layer == last_taken.text && !global_pbs;
-    if (is_given_up || (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster))
-        return choose_layer_before_text(doc);
+    const bool stays = CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster ||
+                       layer_mask::IsLayerMaskSelected(doc->current_layer, doc);
+    if (is_given_up || (was_left && !stays)) return choose_layer_before_text(doc);
     update_text_state(doc->current_layer);
     text->RedrawFloater();
     delete_empty_text_floater(doc);
