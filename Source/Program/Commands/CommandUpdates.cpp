@@ -72,7 +72,8 @@ enum : int16_t {
     kIsTurnedWhole,
     kPieceFloats,
     kGroupHasNoMask,
-    kPastesAnew
+    kPastesAnew,
+    kTextIsTyped
 };
 
 std::string reason(int16_t entry) {
@@ -163,10 +164,13 @@ void point_to_delete(const CMDUpdateParams& params, MenuRef menu) {
         enable(params, menu, false, reason(kIsDeleted));
 }
 
-// Letters go only into texts.
+// Letters go only into texts, and nothing else does.
 void explain_pasting_text(const CMDUpdateParams& params, MenuRef menu) {
-    if (canvas::main_buffer && get_update_cat_value(MenuFact::Clipboard) == 0 && text_clipboard_has_text())
+    if (!canvas::main_buffer || get_update_cat_value(MenuFact::Clipboard) != 0) return;
+    if (text_clipboard_has_text())
         enable(params, menu, false, reason(kTextIsCopied));
+    else if (clipboard_has_picture())
+        enable(params, menu, false, reason(kTextIsTyped));
 }
 
 // What else was copied can become a picture.
