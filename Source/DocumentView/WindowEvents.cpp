@@ -215,8 +215,7 @@ void EDI__mouse_down_event(const DocEvent& e, bool is_stroke) {
     const Rect r = ToolArea(e);
     const Point local = e.localPoint;
     if (is_stroke || PtInRect(local, &r)) {
-        const bool types = CToolSelector::CurrentTool() == ToolNumber::Text && !IsThirdButtonPress();
-        if (types || !HandleSpaceKey(e)) Tool().OnMouseDown(e);
+        if ((is_typing() && !IsThirdButtonPress()) || !HandleSpaceKey(e)) Tool().OnMouseDown(e);
     } else if (!IsThirdButtonPress() && e.canvas->rulers && e.canvas->rulers->shown && local.h < r.right &&
                local.v < r.bottom) {
         ruler_hit(e);
@@ -300,7 +299,7 @@ void EDI__track_cursor(const DocEvent& e) {
         Tool().EraseGhost(e.area, true);
         return;
     }
-    if (CToolSelector::CurrentTool() != ToolNumber::Text && TrackSpaceKey(e)) return;
+    if (!is_typing() && TrackSpaceKey(e)) return;
     TellPosition(e);
     Tool().OnTrackCursor(e);
     dispose_global_tool_tip();
