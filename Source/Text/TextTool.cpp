@@ -3,6 +3,7 @@
 #include "Platform/Events/Keys.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/Dialogs/Hints.h"
@@ -135,6 +136,8 @@ bool press_on_text(const DocEvent& e) {
 
 void text_layer_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
+    leave_channel(e.canvas);
+    choose_mask(e.canvas, false);
     const fixed_pair place = picture_place(*e.area, e.localPoint, true);
     if (press_on_text(e)) return;
     const bool over_earlier_text = is_on_text(e);
