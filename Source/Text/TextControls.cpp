@@ -278,7 +278,12 @@ void add_slider_rows(ControlTables& t, TextSlider& s) {
         change([&](text_parameters& p) { s.setting(p) = static_cast<float>(value) / kFixedOne; }, dragging);
     };
     t.slider(
-        s.function, [&s, set] { set(s.value, true); }, [&s](slider* control) { control->value = &s.value; });
+        s.function, [&s, set] { set(s.value, true); },
+        [&s](slider* control) {
+            constexpr Fixed kLargestDragged = 300 * kFixedOne; // larger sizes are typed
+            control->value = &s.value;
+            if (s.category == UpdateCategory::TextPointSize) control->maximum = kLargestDragged;
+        });
     t.fixed(s.function, [set](Fixed value) { set(value, false); });
 }
 

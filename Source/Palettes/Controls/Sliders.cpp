@@ -420,10 +420,14 @@ void edit_text_object::Cancel() {
 
 // --- Its pop-up slider
 
+CDropDownSliderControl::CDropDownSliderControl(slider* itsSlider, edit_text_object* itsField)
+    : record(itsSlider), field(itsField), largest(itsSlider->maximum) {}
+
 void CDropDownSliderControl::ShowSlider(Point global) {
     selector_window_object* holder = GetSelectorWindowObject();
     if (!holder) return;
     holder->attach(this);
+    record->maximum = std::max(largest, *record->value);
     Rect place = offset_rect(kPopUpSlider, global.h, global.v);
     Monitors::instance().fitRectToScreen(place);
     SetWindowBounds(holder->window, kWindowContentRgn, &place);

@@ -229,7 +229,7 @@ private:
 // The slider that a number field pops up.
 class CDropDownSliderControl : public CSelectorWindow {
 public:
-    CDropDownSliderControl(slider* itsSlider, edit_text_object* itsField) : record(itsSlider), field(itsField) {}
+    CDropDownSliderControl(slider* itsSlider, edit_text_object* itsField);
     void ShowSlider(Point global);
 
     void update_event(const EventRecord& event) override;
@@ -242,4 +242,5 @@ private:
 
     slider* record;
     edit_text_object* field;
+    Fixed largest; // that is dragged, unless a larger one was typed
 };
