@@ -38,9 +38,10 @@ protected:
             arrows_.TrapUpDownArrow(ItemOf(i), fields_[i].least, fields_[i].most, 1.0);
         SetControlValue(ItemOf(fields_.size()), smooth);
         ShowFields();
-        SelectDialogItemText(Dialog(), kFirstField, 0, INT16_MAX);
+        SelectField(0);
         ShowOutline();
     }
+    void SelectField(size_t field) { SelectDialogItemText(Dialog(), ItemOf(field), 0, INT16_MAX); }
     void ShowFields(size_t first = 0) {
         for (size_t i = first; i < fields_.size(); ++i)
             PutDouble(ItemOf(i), *fields_[i].value);
@@ -104,6 +105,7 @@ private:
             ShowOutline();
         });
         ShowFields();
+        SelectField(2 * static_cast<size_t>(handle));
     }
 };
 
