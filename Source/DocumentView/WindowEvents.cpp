@@ -374,8 +374,7 @@ bool ProcessTextTool(const KeyEvent& key) {
     constexpr size_t kMostAtOnce = 200;
     canvas* doc = canvas::main_buffer;
     const int character = Character(key);
-    if (!is_typing() || character == kFunctionKeyCharacter || character == kEnterCharacter || TurnsPages(KeyCode(key)))
-        return false;
+    if (!is_typing() || character == kFunctionKeyCharacter || TurnsPages(KeyCode(key))) return false;
     std::string typed(1, static_cast<char>(character));
     while (ChangesText(character) && !GoesByWords(key) && typed.size() < kMostAtOnce && TypingGoesOn()) {
         EventRecord next;
