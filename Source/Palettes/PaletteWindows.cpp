@@ -317,7 +317,7 @@ bool palette_wheel(Point global, int lines) {
         return true;
     }
     const palette* p = window ? find_palette(window) : nullptr;
-    if (!p) return false;
+    if (!p || is_brush_lab_window(window)) return false; // it has borrowed a palette, and the wheel is its pad's
     dispose_global_tool_tip();
     const PortGuard port(GetWindowPort(window));
     GlobalToLocal(&global);
