@@ -366,7 +366,7 @@ void save_text_choice() {
 
 void update_text_state(cruiser* item) {
     static const text_cruiser* shown = nullptr;
-    const auto* found = is_left_text(item) ? nullptr : dynamic_cast<text_cruiser*>(item);
+    const auto* found = is_left_text(item) || (item && item->is_hidden()) ? nullptr : dynamic_cast<text_cruiser*>(item);
     const text_cruiser* last = std::exchange(shown, found);
     if (!last && !found) return;
     const auto own = found == last ? std::nullopt : std::exchange(own_next, std::nullopt);

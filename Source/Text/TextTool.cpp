@@ -114,11 +114,11 @@ void choose_layer_before_text(canvas* doc) {
     if (before) select_floater(doc, before, {.record = true});
 }
 
-// The chosen text comes first; a press on another chooses that.
+// The chosen text comes first, if it is in sight; a press on another chooses that.
 bool press_on_text(const DocEvent& e) {
     const Vector2D place = FromFixed(picture_place(e));
     CText* text = selected_text(e.canvas);
-    if (!text || !text->SelectionDown(place, e)) {
+    if (!text || e.canvas->current_layer->is_hidden() || !text->SelectionDown(place, e)) {
         cruiser* other = text_hit_test(e);
         if (!other) return false;
         const SavedStateGuard guard(e.canvas);
@@ -173,7 +173,10 @@ text_cruiser* active_text_layer() {
     return canvas::main_buffer ? dynamic_cast<text_cruiser*>(canvas::main_buffer->current_layer) : nullptr;
 }
 
-text_cruiser* text_in_hand() { return is_left_text(active_text_layer()) ? nullptr : active_text_layer(); }
+text_cruiser* text_in_hand() {
+    text_cruiser* item = active_text_layer();
+    return item && !item->is_hidden() && !is_left_text(item) ? item : nullptr;
+}
 
 bool is_left_text(const cruiser* item) { return item && item == left_text; }
 

@@ -13,7 +13,7 @@ std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeTextTool();
 
 text_cruiser* active_text_layer();      // the current layer of the active document, when it is one
 bool is_left_text(const cruiser* item); // by Escape, and still chosen
-text_cruiser* text_in_hand();           // the active one, unless it was left: then the bar is for the next
+text_cruiser* text_in_hand();           // the active one. Once it is left, or hidden, the bar is for the next
 bool is_typing();                       // the text tool is current, and that layer selected
 bool typing_caret(Rect* screen);        // where that shows its caret; false when nothing is being typed
 bool is_in_text_box(const cruiser* item, const DocEvent& e);
