@@ -141,6 +141,7 @@ private:
     // A point has its slope, a segment its way of mixing.
     void Select(std::optional<size_t> new_point, std::optional<size_t> new_segment) {
         const auto show = [&](int16_t item, bool shown) { shown ? ShowDialogItem(Dialog(), item) : Hide(item); };
+        end_typing_into_dialog_slider(); // it was for the point before
         point = new_point;
         segment = new_segment;
         if (segment) SetControlValue(kMixing, ramp.segments[*segment].kind);
@@ -151,7 +152,10 @@ private:
         show(kSlope, point && !linear);
         show(kMixingLabel, segment.has_value());
         show(kMixing, segment.has_value());
-        if (point && !linear) RedrawItem(Dialog(), kSlope);
+        if (point && !linear)
+            RedrawItem(Dialog(), kSlope);
+        else if (slope)
+            inval_slider(slope); // its number's frame is higher than the item
         Changed();
     }
 
