@@ -72,7 +72,8 @@ void frisket_backup::RestoreAsItWas() {
 
 void do_selection_reselect(canvas* doc) {
     if (!doc) return;
-    if (doc->reselect) {
+    const bool was_cloned = !doc->selection_active && has_selected_pixels(*doc); // since then
+    if (doc->reselect && !was_cloned) {
         ApplyUnderpainting();
         doc->reselect->restore();
     }
@@ -82,6 +83,5 @@ void do_selection_reselect(canvas* doc) {
 bool can_reselect() {
     const canvas* doc = canvas::main_buffer;
     if (!doc || doc->selection_active) return false;
-    if (doc->reselect) return doc->reselect->can_reselect();
-    return has_selected_pixels(*doc);
+    return has_selected_pixels(*doc) || (doc->reselect && doc->reselect->can_reselect());
 }

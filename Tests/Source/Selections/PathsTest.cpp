@@ -176,6 +176,9 @@ TEST_F(PathsTest, UndoAndReselectBringBackEveryByte) {
     undo(false);
     EXPECT_FALSE(is_selection(doc, nullptr));
     EXPECT_EQ(SelectedArea(), 0);
+    make_rect_selection(doc, {0, 0, 10, 10}, SelectionStyle::replace);
+    do_selection_reselect(doc); // as a script may
+    EXPECT_EQ(Bytes(), oval);
 }
 
 TEST_F(PathsTest, TheMarqueeRunsAlongEverySideOfTheSelection) {
