@@ -198,8 +198,8 @@ int16_t clone_jitter(int amount) { return static_cast<int16_t>(((FixRand() & 0xF
 void place_awaited_clone_point(Point point) {
     const UmbraneGlobalContext& g = glbUmbrane;
     if (g.bdef->clone_type == CloneType::NoOffsetClone0) {
+        // What is awaited is for a cloner, whose place the eraser has taken for a while.
         *g.clone_delta_h = *g.clone_delta_v = *g.master_clone_delta_h = *g.master_clone_delta_v = 0;
-        *g.clone_cnt = *g.clone_awaiting = 0;
     } else if (*g.clone_max < 2 && *g.clone_cnt == 1) {
         glbFunc.add_clone_dest_cp(to_document(point));
     }

@@ -3,14 +3,16 @@
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
 
-// A script that takes the tool gets its brush with it.
+// A script that takes the tool gets its brush with it. The points that are set for cloning stay.
 static void build_unrecorded() {
     const RecordingPause pause;
+    const ScopedValue kept(reset_clone_points_on_brush_build, false);
     build_current_variant(false);
 }
 

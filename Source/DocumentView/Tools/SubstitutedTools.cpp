@@ -245,6 +245,7 @@ public:
     void EndTool(int16_t next) override {
         KeepSource();
         SubstitutedBrushTool::EndTool(next);
+        set_clone_type(bdef.clone_type, true, true); // a cloner may have more points than the stamp
     }
     void BeginTool(int16_t previous) override {
         SubstitutedBrushTool::BeginTool(previous);
@@ -277,14 +278,12 @@ private:
     }
     void SwitchIn() override {
         constexpr int16_t kStampControls = 13;
-        reset_clone_points_on_brush_build = false;
         ForgetSource();
         SubstitutedBrushTool::SwitchIn();
         show_tool_controls(kStampControls, stamp_is_hard.getValue() ? 0 : 1, 1);
     }
     void SwitchOut() override {
         SubstitutedBrushTool::SwitchOut();
-        reset_clone_points_on_brush_build = true;
         ForgetSource();
     }
     // Else the new source would go with the old place on the picture.
