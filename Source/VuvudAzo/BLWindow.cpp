@@ -234,12 +234,17 @@ private:
         for (BLCommonTab* page : pages_)
             page->setSettings(settings);
         bl_user_color = settings.user_color & 0xFFFFFF;
-        // The screen may have been another.
-        const Rect& bounds = settings.window_bounds;
-        Rect space, common;
+        // Whole and in sight: the screen may have been another, and the window partly beside it.
+        const Rect& last = settings.window_bounds;
+        Rect space, made;
         GetMaxEditWindowRect(space);
-        if (RectWidthOf(bounds) > area_.GetPad().left && SectRect(&bounds, &space, &common) && common.top == bounds.top)
-            SetWindowBounds(root_.getWindow(), kWindowContentRgn, &common);
+        GetWindowBounds(root_.getWindow(), kWindowContentRgn, &made); // at the top left of the space
+        const int width = std::max(RectWidthOf(made), std::min(RectWidthOf(last), space.right - made.left));
+        const int height = std::max(RectHeightOf(made), std::min(RectHeightOf(last), space.bottom - made.top));
+        const int left = std::max<int>(made.left, std::min<int>(last.left, space.right - width));
+        const int top = std::max<int>(made.top, std::min<int>(last.top, space.bottom - height));
+        const Rect bounds = make_rect(top, left, top + height, left + width);
+        SetWindowBounds(root_.getWindow(), kWindowContentRgn, &bounds);
         area_.GetDocWindow()->BoundsChanged();
         Rect port;
         GetWindowPortBounds(root_.getWindow(), &port);
