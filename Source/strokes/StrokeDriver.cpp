@@ -178,8 +178,7 @@ void take_stored_pen(BrushSavePnt& p) {
     if (nstroke < 1 || !use_stroke_data || global_pbs || stroke_record || is_multi()) return;
     const bool is_over = gstrokeoffset >= nstroke;
     const BrushSavePnt& stored = stroke_array[is_over ? nstroke - 1 : gstrokeoffset++];
-    const Fixed wheel = stroke_is_straight() ? p.wheel : stored.wheel; // by which scripts know straight lines
-    p = {p.x, p.y, p.time, is_over ? 0 : stored.pressure, stored.tilt, stored.bearing, wheel, stored.rotation};
+    p = {p.x, p.y, p.time, is_over ? 0 : stored.pressure, stored.tilt, stored.bearing, stored.wheel, stored.rotation};
 }
 
 } // namespace

@@ -184,6 +184,7 @@ static void round_as_recorded(BrushSavePnt& p) {
 void rec_point(BrushSavePnt* p) {
     if (!is_recording()) return;
     round_as_recorded(*p);
+    if (p->time == kLineStartTime && !stroke_is_straight()) --p->time; // by which scripts know straight lines
     waiting.push_back(*p);
     waiting.back().x += GetOrgX() * kFixedOne;
     waiting.back().y += GetOrgY() * kFixedOne;
@@ -314,7 +315,7 @@ bool play_point(playback_state& state, BrushSavePnt p) {
         draw_next_point(&p);
         return true;
     }
-    played_straight = p.time == kLineStartTime && p.wheel == 0;
+    played_straight = p.time == kLineStartTime;
     if (!test_brush_buffers_allocated()) {
         stop_alert(kNoMemoryMessage);
         return false;

@@ -5,6 +5,7 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushState.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Picture.h"
@@ -16,6 +17,7 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/StraightRuns.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/brushcontrols/MediaControls.h"
 #include "Source/strokes/StrokeDriver.h"
 
 using Tessary::Umbrane::Tools::DrawPointProcessor;
@@ -70,7 +72,13 @@ void PaintLineTo(const Fixed* end) {
     const double length = std::hypot(end[0] - 1.0 * rubberlast[0], end[1] - 1.0 * rubberlast[1]) / kFixedOne;
     if (length <= 0) return;
     DrawPointProcessor& points = DrawPointProcessor::Instance();
-    BrushSavePnt p{.x = rubberlast[0], .y = rubberlast[1], .time = kLineStartTime, .pressure = kFixedOne};
+    BrushSavePnt p{.x = rubberlast[0],
+                   .y = rubberlast[1],
+                   .time = kLineStartTime,
+                   .pressure = kFixedOne,
+                   .tilt = to_fixed(bdef.mouse_tilt),
+                   .bearing = to_fixed(bdef.mouse_bearing),
+                   .wheel = global_mouse_wheel};
     points.QueueFirst(p);
     const int steps = static_cast<int>(std::ceil(length / StepOfHand(length)));
     for (int i = 1; i <= steps; ++i) {
