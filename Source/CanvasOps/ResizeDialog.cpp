@@ -104,6 +104,9 @@ private:
             if (item >= kFirstLabel && item <= kLastLabel)
                 SelectDialogItemText(Dialog(), static_cast<int16_t>(kWidth + 2 * (item - kFirstLabel)), 0, 32767);
         }
+        // Who has clicked the way to a unit types its number next.
+        if ((item == kWidthUnit || item == kHeightUnit || item == kResolutionUnit) && event.what == mouseDown)
+            SelectDialogItemText(Dialog(), static_cast<int16_t>(item - 1), 0, 32767);
         return DialogChoice::None;
     }
 

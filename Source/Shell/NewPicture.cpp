@@ -215,13 +215,15 @@ private:
         default:
             break;
         }
+        // Who has clicked the way to a unit types its number next.
+        if (item >= kWidthUnit && item <= kResolutionUnit && event.what == mouseDown)
+            SelectDialogItemText(dialog, static_cast<int16_t>(item - kWidthUnit + kWidth), 0, 32767);
     }
 
     void ChangeUnit(Length& length) {
         const double pixels = Pixels(length);
         length.unit = GetControlValue(ItemControl(dialog, length.unitItem));
         Show(length, pixels);
-        if (GetDialogKeyboardFocusItem(dialog) == length.item) SelectDialogItemText(dialog, length.item, 0, 32767);
     }
 
     void ChoosePaper() {
