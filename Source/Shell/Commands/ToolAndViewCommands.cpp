@@ -1,4 +1,5 @@
 // Commands that choose tools, change the view and go from document to document.
+#include "Platform/Basics/Rounding.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
@@ -19,6 +20,8 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/autopainting/AutoPainter.h"
+
+#include <numbers>
 
 // --- Tools
 
@@ -66,10 +69,14 @@ void CMDSetCornerPointTool(const CMDParams& params) { TakeTool(params, ToolNumbe
 
 // --- The arrow keys
 
-// Moves by pixels of the window; on large views by whole ones of the picture.
+// Moves by pixels of the window; on large views by whole ones of the picture. On a turned page that goes along the edge
+// that lies most in the arrow's direction.
 static void MoveByKey(const CMDParams& params, int right, int down, bool large) {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (!area) return;
+    const double turned = area->GetCanvas()->angle / 65536.0; // radians
+    for (int quarters = RoundHalfUp(turned / (std::numbers::pi / 2)) & 3; quarters > 0; --quarters)
+        down = std::exchange(right, -down);
     const Fixed step = area->GetCanvas()->current_layer ? area->at_least_one_pixel() : area->one_pixel();
     ProcessArrowKeys(params.keyEvent, right * step, down * step, large);
 }
