@@ -4,6 +4,8 @@
 #include "Platform/Controls/HIView.h"
 #include "Platform/Events/ClickMemory.h"
 #include "Source/Framework/ItemFactory.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Program/WindowObjects.h"
 
 namespace Tessary::Umbrane::Framework::Mac {
 
@@ -89,6 +91,14 @@ void WindowObject::createWindow(WindowClass windowClass, WindowAttributes attrib
     if (CreateNewWindow(windowClass, attributes | kWindowStandardHandlerAttribute, &place, &window) != noErr) return;
     if (windowClass != kOverlayWindowClass) SetThemeWindowBackground(window, kThemeBrushDialogBackgroundActive, false);
     SetWindowTitle(window, TQzStringUTF8(caption).UTF8());
+    // As a press in any other palette does.
+    const auto endListAndTyping = [](EventHandlerCallRef, EventRef, void*) {
+        const PressClosesList closes(nullptr);
+        deactivate_obj_with_focus();
+        return OSStatus{eventNotHandledErr};
+    };
+    const EventTypeSpec press{kEventClassMouse, kEventMouseDown};
+    InstallWindowEventHandler(window, endListAndTyping, 1, &press, nullptr, nullptr);
 }
 
 void WindowObject::updateNative() {

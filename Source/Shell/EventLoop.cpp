@@ -330,8 +330,8 @@ void do_mouse_down(const EventRecord& event) {
         ChooseFromMenuBar([&event] { return MenuSelect(event.where); }, event.modifiers);
         return;
     }
-    if (!object) return;
     const PressClosesList closes(object);
+    if (!object) return deactivate_obj_with_focus();
     switch (part) {
     case inContent:
         mouse_up_object = object;
