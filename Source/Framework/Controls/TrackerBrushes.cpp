@@ -219,10 +219,7 @@ std::optional<int> Brush_MRU::indexInFavorites(DragRef drag) const {
     if (where.h <= all.left || where.h >= all.left + all.width || depth <= 0 ||
         depth >= favoritesHeight() - removeButton)
         return {};
-    int count = 0;
-    for (int i = 0; i < shown.favorites && yInset + i * pitch() < depth; ++i)
-        count += i != dropIndex;
-    return std::max(0, std::min(count, shown.favorites - 1));
+    return std::max(0, std::min(depth / pitch(), shown.favorites - 1));
 }
 
 void Brush_MRU::setDropPoint(std::optional<int> index) {
@@ -254,7 +251,7 @@ void Brush_MRU::dragFavoriteOut(int index) {
     data.FillFromTrackerItem(item);
     drawerDrag = true;
     favorites.DeleteItem(index);
-    if (index == 1) setDropPoint(0);
+    setDropPoint(index - 1); // or the others would close up, away from the pointer
     setAddRemoveIconState(false);
     redraw();
     const bool dragged = DoDrawerDragDrop(data, item.getPicture(), false);
