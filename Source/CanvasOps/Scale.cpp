@@ -32,6 +32,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Marquee.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Text/TextLayer.h"
@@ -280,6 +281,8 @@ bool resize_the_image(double scale, float resolution) {
         }
         resize_mosaic_tiles(doc, page.bottom, page.right, doc->height, doc->width);
         doc->selection_bounds = doc->bounds; // its edge has spread
+        doc->selection_bounds = retrace_marquee(doc);
+        doc->rect_selection = false; // Reselect would fill up to the end of that edge
         do_selection_remove(doc);
         change.Finish();
         return true;
