@@ -250,6 +250,7 @@ void restore_geometry(step& entry) {
     replay_records(entry);
     if (!entry.chosen.empty()) choose(entry.canvas, item_at(entry.position), entry.chosen);
     show_geometry(*entry.canvas);
+    show_drawing_mode(); // of a selection that is in force again
 }
 
 // --- Pixels

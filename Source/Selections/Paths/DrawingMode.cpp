@@ -32,9 +32,9 @@ namespace {
 
 constexpr token_field kModeField[] = {{nullptr, kShortField, 0, 0, 2, {114, list_row::kRadioButtons, 3}}};
 
-void show_drawing_mode() { update_short_dispatcher(UpdateCategory::MaskMode, get_pencil_value(), false); }
-
 } // namespace
+
+void show_drawing_mode() { update_short_dispatcher(UpdateCategory::MaskMode, get_pencil_value(), false); }
 
 void external_set_pencil(int16_t mode) {
     canvas* doc = canvas::main_buffer;

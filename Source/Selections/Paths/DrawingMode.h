@@ -8,6 +8,7 @@ struct canvas;
 // Of the current document.
 void external_set_pencil(int16_t mode);
 void frisket_draw_select(int16_t mode); // the same, recorded
+void show_drawing_mode();               // in the bar
 // Before something is selected: it lets paint land inside, also where the painter had chosen the outside.
 void tell_if_outside_ends();
 // Hides the selection and keeps its data, which Reselect brings back.
