@@ -35,6 +35,7 @@ public:
     int16_t getCommandID() const { return commandID; }
     ButtonStates getState() const { return state; }
     Event& clickEvent() { return click; }
+    Event& doubleClickEvent() { return doubleClick; }
     Event& dragEvent() { return drag; }
     Event& clickAndHoldEvent() { return clickAndHold; }
 

@@ -87,6 +87,7 @@ void Brush_MRU::onParentSizeChanged() {
     while (std::ssize(slots) < slotCount()) {
         slots.push_back({makeButton()});
         slots.back().button->clickEvent().registerForEvent(this);
+        slots.back().button->doubleClickEvent().registerForEvent(this);
         slots.back().button->dragEvent().registerForEvent(this);
     }
     reloadData();
@@ -151,6 +152,8 @@ void Brush_MRU::onEvent(const Event* event, const Object* sender) {
     const auto found = std::ranges::find(slots, sender, &Slot::button);
     if (found == slots.end() || !found->list) return;
     const Slot slot = *found;
+    // The first click may have moved another brush there.
+    if (dynamic_cast<const EventDoubleClick*>(event)) return slot.button->SetButtonHold(true);
     if (dynamic_cast<const EventDrag*>(event)) return dragFavoriteOut(slot.index);
     take(*slot.list, slot.index);
 }
