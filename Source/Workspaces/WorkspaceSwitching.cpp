@@ -163,6 +163,7 @@ void CWorkspaceManager::ResetSelectors() {
         if (const auto& brushes = get_tracker_buddy(name)) brushes->NotifyUserInterface(true);
     redo_portfolio();
     if (CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList)) list->ResetData();
+    update_void_dispatcher(UpdateCategory::SelectionList, false);
 }
 
 // --- Workspaces
