@@ -55,10 +55,9 @@ private:
 
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kByName || item == kName || item == kNearest) choose(item != kNearest);
-        if (item == kFind) {
-            found = by_name ? find_color_by_name(TextIn(kName)) : lookup_color2(*cur_rgb_color, nullptr);
-            show_found();
-        }
+        const std::string name = TextIn(kName);
+        found = !by_name ? lookup_color2(*cur_rgb_color, nullptr) : name.empty() ? -1 : find_color_by_name(name);
+        show_found();
         return DialogChoice::None;
     }
     void choose(bool name) {
