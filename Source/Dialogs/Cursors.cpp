@@ -49,7 +49,7 @@ void CCursor::colorize_cursor(CCrsrHandle cursor, uint32_t rgb) {
     for (int i = 0; i < table.ctSize; ++i) {
         RGBColor& colour = table.ctTable[i].rgb;
         if (colour.red == 0xFFFF && colour.green == 0xFFFF && colour.blue == 0xFFFF) continue;
-        make_RGBColor(&colour, rgb);
+        make_RGBColor(&colour, rgb == 0xFFFFFF ? 0xFFFFFE : rgb); // white would not be found the next time
         return;
     }
 }
