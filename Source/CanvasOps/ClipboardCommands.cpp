@@ -256,6 +256,11 @@ int16_t centred(Fixed middle, int length) {
     return static_cast<int16_t>((middle - length * (kFixedOne / 2) + kFixedOne / 2) >> 16);
 }
 
+// For what would lie beside it.
+int16_t nearest_on_page(int start, int length, int page) {
+    return static_cast<int16_t>(std::clamp(start, std::min(0, page - length), std::max(0, page - length)));
+}
+
 void clear_current() { clear(UmbrEditArea::GetCurrent(), true); }
 
 } // namespace
@@ -377,6 +382,11 @@ bool paste(bool at_position, int16_t left, int16_t top) {
         top = centred(doc->picture_centre[1], RectHeightOf(target));
     }
     OffsetRect(&target, left - target.left, top - target.top);
+    if (Rect seen; !at_position && !SectRect(&target, &doc->bounds, &seen)) { // the page was moved aside
+        left = nearest_on_page(left, RectWidthOf(target), doc->width);
+        top = nearest_on_page(top, RectHeightOf(target), doc->height);
+        OffsetRect(&target, left - target.left, top - target.top);
+    }
     cruiser* item = duplicate_cruiser(scrap_cruiser, &target);
     if (!item) {
         if (!aborted) stop_alert(kNoMemoryMessage);
