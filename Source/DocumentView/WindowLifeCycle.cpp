@@ -58,6 +58,7 @@
 #include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/autopainting/StyleChoice.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -538,6 +539,7 @@ void UmbrDocWindow::Dispose() {
     }
     if (full_screen) CurrentHost().SetFullScreen(false);
     CToolSelector::Instance()->ResetAction();
+    auto_painting_loses(edit_area);
     std::erase(windows_on_menu, edit_area);
     std::erase(buffers, doc);
     document_was_closed(doc);

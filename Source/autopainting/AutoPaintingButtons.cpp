@@ -99,7 +99,8 @@ void choose_at(const Button* button, MenuRef menu, int16_t current, void (*choos
 void draw_color_button(Button* button, const Rect&) {
     Str255 name = {};
     GetMenuItemText(auto_painting_color_menu(), static_cast<int16_t>(auto_painting_color_item() + 1), name);
-    const Rect picture = draw_multi_image_button(button, TextOf(name));
+    constexpr std::string_view kDash = "\xD1"; // the picture that they are from is closed
+    const Rect picture = draw_multi_image_button(button, name[0] ? TextOf(name) : kDash);
     const int side = RectWidthOf(picture) / kSampleSide;
     int i = 0;
     for (const uint32_t colour : g_underpaint.SampleColours()) {

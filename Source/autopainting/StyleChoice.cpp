@@ -6,6 +6,7 @@
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Program/MenuNames.h"
 #include "Source/Program/Preferences.h"
 #include "Source/Shell/DocumentMenus.h"
@@ -21,6 +22,7 @@
 namespace {
 
 constexpr int16_t kToneItems = 14; // of the menu of colours
+constexpr int16_t kFixedItems = kToneItems + kFirstDocumentScheme - 1;
 constexpr ResType kLastStyle = 'SAPS';
 
 std::vector<AutoPaintingStyle> styles;
@@ -139,7 +141,7 @@ void auto_painting_follows_paper() {
 }
 
 MenuRef auto_painting_color_menu() {
-    constexpr int16_t kColours = 213, kFixedItems = kToneItems + kFirstDocumentScheme - 1;
+    constexpr int16_t kColours = 213;
     static const MenuRef menu = GetMenu(kColours);
     while (CountMenuItems(menu) > kFixedItems)
         DeleteMenuItem(menu, kFixedItems + 1);
@@ -156,11 +158,29 @@ void SetAutoPaintingColor(int16_t item) {
     AutoPainting::prepare_photograph();
 }
 
+void auto_painting_loses(const UmbrEditArea* window) {
+    const auto place = std::ranges::find(windows_on_menu, window) - windows_on_menu.begin();
+    const auto follow = [place](int16_t& choice, int16_t first, int16_t none) {
+        if (choice == first + place)
+            choice = none;
+        else if (choice > first + place)
+            --choice;
+    };
+    CUnderpaintingMgr& photograph = g_underpaint;
+    if (photograph.mColorScheme == kFirstDocumentScheme + place && photograph.mRecordedColours == ColourStatistics())
+        photograph.mRecordedColours = ColoursOfDocument(photograph.mColorScheme);
+    follow(photograph.mColorScheme, kFirstDocumentScheme, 0);
+    follow(color_item, kFixedItems, -1);
+    update_void_dispatcher(UpdateCategory::AutoPaintingColor, false);
+    if (custom_style) follow(custom_style->color_scheme, kFixedItems, 0);
+}
+
 void start_auto_painting() {
     const ContentsManager& contents = *ContentsManager::GetInstance();
     styles = ReadAutoPaintingStyles(contents.PathOf(ContentDomain::Resources, ContentType::AutoPaintingStyles));
     smart_styles = ReadSmartStrokesStyles(contents.PathOf(ContentDomain::Resources, ContentType::SmartStrokeStyles));
     custom_style = ReadCustomStyle(custom_style_path());
+    if (custom_style && custom_style->color_scheme >= kFixedItems) custom_style->color_scheme = 0; // a picture's
     int16_t item = 1;
     read_resource(SettingsFile(), sizeof item, &item, kLastStyle, 1);
     chosen_style = item >= 1 && item <= std::ssize(styles) ? item - 1 : 0;

@@ -6,6 +6,8 @@
 
 #include <functional>
 
+class UmbrEditArea;
+
 void start_auto_painting(); // at the end of start-up: reads the styles, and takes the one of last time
 void save_auto_painting_style();
 
@@ -28,3 +30,5 @@ SmartStrokesStyle smart_strokes_named(const std::string& name); // the built-in 
 MenuRef auto_painting_color_menu();
 int16_t auto_painting_color_item();
 void SetAutoPaintingColor(int16_t item);
+// Before it leaves the list of windows. The photograph keeps the colours that it has from there.
+void auto_painting_loses(const UmbrEditArea* window);
