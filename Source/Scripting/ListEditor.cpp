@@ -249,12 +249,13 @@ void scr_reset(bool rebuild) {
 }
 
 void new_script_btn_proc() {
+    constexpr int16_t kLockedOrFull = 563;
     Str255 name = {};
     if (!choose_session_name(name, kScriptSession)) return;
     const std::unique_ptr<session_channel> empty(token_start(session_storage_type, kScriptSession));
-    if (!empty) return SysBeep(1);
+    if (!empty) return void(stop_alert(kLockedOrFull));
     token_end(empty.get());
-    if (empty->flags & session_channel::kFailed) return SysBeep(1);
+    if (empty->flags & session_channel::kFailed) return say_not_stored(*empty);
     delete_session(name);
     name_session(*empty, name, true);
     set_script(name);

@@ -112,9 +112,9 @@ int16_t recheck_resource_menu(MenuRef menu, ResType type, const unsigned char* n
     return checked;
 }
 
-// The old one goes only when the new one is written.
 bool save_handle_to_resource(Handle data, int16_t file, ResType type, unsigned char* name, int16_t name_dialog,
                              int16_t replace_alert) {
+    constexpr int16_t kLockedOrFull = 563;
     if (file == -1) return false;
     Str255 typed, key;
     Handle old = nullptr;
@@ -131,13 +131,10 @@ bool save_handle_to_resource(Handle data, int16_t file, ResType type, unsigned c
     strokeKeyLookup.getKey(name, key);
     const ResFileScope scope(file);
 
-    UseResFile(file);
-    AddResource(data, type, Unique1ID(type), key);
-    if (ResError() != noErr) return false;
-    WriteResource(data);
-    const bool written = ResError() == noErr;
-    written ? DetachResource(data) : RemoveResource(data);
-    if (written && old) DestroyResourceAndHandle(old);
+    int16_t id = -1; // a new one, or that of the old one, whose place in lists it keeps
+    if (old) GetResInfo(old, &id, nullptr, nullptr);
+    const bool written = add_resource(file, GetHandleSize(data), *data, type, id, key, true);
+    if (!written) stop_alert(kLockedOrFull);
     UpdateResFile(file);
     return written;
 }

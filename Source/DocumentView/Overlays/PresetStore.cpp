@@ -68,7 +68,7 @@ bool PresetStore::Remove(int index) {
 }
 
 int PresetStore::Save() {
-    constexpr int16_t kAskName = 539, kReplace = 538, kCancel = 2;
+    constexpr int16_t kAskName = 539, kReplace = 538, kLockedOrFull = 563, kCancel = 2;
     std::string name;
     {
         NameDialog asking(kAskName, message_text(kUntitledMessage));
@@ -85,7 +85,7 @@ int PresetStore::Save() {
     if (id != -1 && caution_alrt(kReplace) == kCancel) return -1;
     if (!add_resource(PresetsFile(), static_cast<int32_t>(settings_.size()), settings_.data(), type_, id, PStr(name),
                       true))
-        return -1;
+        return stop_alert(kLockedOrFull), -1;
     UpdateResFile(PresetsFile());
     Names();
     return static_cast<int>(std::ranges::find(keys_, name) - keys_.begin());
