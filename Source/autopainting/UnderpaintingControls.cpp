@@ -88,7 +88,7 @@ void add_preset() {
 }
 
 void delete_preset() {
-    if (presets.Remove(preset - 1)) preset = 0;
+    if (presets.Remove(preset - 1)) preset = -1; // its settings stay
     list_presets();
     show_underpainting_settings();
 }
