@@ -8,6 +8,7 @@
 #include "Source/CanvasOps/MetaUndo.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Core/Rectangles.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Document/DigitalWet.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
@@ -82,6 +83,7 @@ std::vector<cruiser*> items_of(canvas& doc, bool pixels) {
 
 // The selection moves with the colours.
 void save_page(canvas& doc) {
+    const ScopedValue ahead(saves_ahead, true);
     const Rect whole = doc.whole();
     const DocumentRect and_beside(make_rect(0, 0, doc.height + 1, doc.width + 1)); // see continue_ink
     for (cruiser* item : items_of(doc, true))

@@ -89,7 +89,8 @@ void SetDisk(Stage&, StageWords& words) {
     if (words.Take("full")) return void(full.emplace(0));
     if (words.Take("overflowed")) return RIP_SetTempFileOverflow(true);
     if (words.Take("broken")) return RIP_SetDiskError(true);
-    if (!words.Take("free")) throw StageFailure{"a disk is full, free, overflowed or broken"};
+    if (words.Take("used")) return void(ITileManager::instance()->open_temp_file());
+    if (!words.Take("free")) throw StageFailure{"a disk is full, free, used, overflowed or broken"};
     full.reset();
 }
 

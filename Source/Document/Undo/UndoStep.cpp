@@ -30,6 +30,7 @@
 
 bool stroke_begins = false;
 const canvas* undecided_document = nullptr;
+bool saves_ahead = false;
 Fixed rubberlast[2] = {};
 
 namespace {
@@ -99,7 +100,7 @@ undo_stack_entry* open_step(canvas* doc, picture* target, int16_t kind, int16_t 
     step->target = target;
     step->bounds = target->bounds;
     step->meta_group = doc->meta_undo_group;
-    step->aliased = RIP_GetTempFileOpen();
+    step->aliased = RIP_GetTempFileOpen() && !saves_ahead;
     insqueue(&doc->undo_queue, step);
     open_undo_step = step;
     return step;

@@ -52,4 +52,6 @@ cruiser* undo_outermost_enclosing_group(cruiser_group* root, cruiser* item);
 
 // In which a new step leaves those that wait for Redo, as it may be taken back yet; or null.
 extern const canvas* undecided_document;
+// Set while steps are closed before what they have saved changes: they keep copies, and hand nothing back.
+extern bool saves_ahead;
 extern Fixed rubberlast[2]; // where the last straight line ended, in picture coordinates; undo goes back to it
