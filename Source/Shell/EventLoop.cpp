@@ -142,7 +142,8 @@ void SuspendOrResume(const EventRecord& event) {
 }
 
 void ServePens() {
-    while (tablet && tablet->HasNewProximityEvent())
+    // While a script plays, the tool and the brush are its own.
+    while (!full_playback && tablet && tablet->HasNewProximityEvent())
         process_QzTablet_event(tablet->ProximityChangeHook());
 }
 
@@ -281,9 +282,11 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle) {
         return Idle(event, idle);
     case keyDown:
     case autoKey:
+        ServePens(); // a tool that is chosen now isn't for an end that has left
         full_playback ? session_key(event) : Key(event);
         break;
     case mouseDown:
+        ServePens();
         full_playback ? session_mouse_event(event) : do_mouse_down(event);
         break;
     case mouseUp:

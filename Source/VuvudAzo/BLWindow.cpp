@@ -8,6 +8,7 @@
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -125,6 +126,7 @@ public:
         had_grid_ = std::exchange(grid_tracing, false);
         if (had_tracing_paper_ = clone_tracing; clone_tracing) toggle_tracing_paper(true);
         AddCurrentBrushToRecent();
+        put_eraser_away();
         saved_tool_ = CToolSelector::CurrentTool();
         set_tool(ToolNumber::Brush);
         VuvudAzoToggleMenuBar(true);

@@ -33,15 +33,18 @@ struct EndState {
         return kind == e.cursor_type && serial_number == e.serial_number && vendor_type == e.vendor_pointer_type;
     }
     void Save() {
-        tool = CToolSelector::CurrentTool();
+        tool = CToolSelector::ChosenTool();
         foreground = pBSR->color;
         background = pBSR->bkg_color;
         brush = CurrentBrushSelection::keys();
     }
+    // An end that erases has only that tool; all else stays in hand.
+    bool Erases() const { return kind == CursorType::Eraser && tool == ToolNumber::Eraser; }
     void Restore() const {
-        const ScopedValue lent(colours_are_lent, true); // they are not for what is selected, and the brush keeps them
-        set_fg_bg_colors(foreground, background);
-        if (tool != CToolSelector::CurrentTool()) set_tool(tool);
+        // A colour that a script sets puts the rubber stamp away, with its source.
+        const bool others = foreground != pBSR->color || background != pBSR->bkg_color;
+        if (others && !Erases()) set_fg_bg_colors(foreground, background);
+        if (tool != CToolSelector::ChosenTool()) set_tool(tool);
         if (tool != ToolNumber::Brush) return;
         const BrushKeys now = CurrentBrushSelection::keys();
         if (now.category != brush.category || now.variant != brush.variant)
@@ -51,6 +54,14 @@ struct EndState {
 
 std::vector<std::unique_ptr<EndState>> ends;
 EndState* current = nullptr; // of the pen that is near
+
+// Whose colours and brush stay in hand while an end erases, and the tool that it has put away. What is chosen once it
+// has left is for that end, too.
+struct OtherEnd {
+    EndState* state;
+    int16_t tool;
+};
+std::optional<OtherEnd> other;
 
 // A stroke in progress ends with the old settings, and goes on at the same place with the new ones.
 class StrokeBreak {
@@ -112,6 +123,11 @@ EndState& Begin(const TQzTabletEventData& e) {
     return state;
 }
 
+void PutEraserAway() {
+    if (pen_erases()) set_tool(other->tool);
+    current = other->state;
+}
+
 } // namespace
 
 void process_QzTablet_event(const TQzTabletEventData& e) {
@@ -123,17 +139,26 @@ void process_QzTablet_event(const TQzTabletEventData& e) {
         current = nullptr;
         return;
     }
-    if (current && current->IsOf(e)) return;
+    const bool erased = other && current && current->Erases();
+    if (current && current->IsOf(e) && (!erased || pen_erases())) return;
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent())
         if (CBrushGhost* ghost = area->getBrushGhost()) ghost->erase();
 
     const StrokeBreak pause;
+    const ScopedValue lent(colours_are_lent, true); // they are not for what is selected, and the brush keeps them
+    if (erased) PutEraserAway();
     if (current) current->Save();
+    other = {current, CToolSelector::ChosenTool()};
     const auto known = std::ranges::find_if(ends, [&](const auto& end) { return end->IsOf(e); });
     current = known != ends.end() ? known->get() : &Begin(e);
+    if (!current->Erases()) other.reset();
     current->Restore();
 }
 
+void put_eraser_away() {
+    if (other && pen_erases()) PutEraserAway();
+}
+
 bool pen_erases() {
-    return current && current->kind == CursorType::Eraser && CToolSelector::CurrentTool() == ToolNumber::Eraser;
+    return current && current->kind == CursorType::Eraser && CToolSelector::ChosenTool() == ToolNumber::Eraser;
 }

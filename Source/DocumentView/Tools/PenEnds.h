@@ -8,3 +8,6 @@ void process_QzTablet_event(const TQzTabletEventData& change);
 
 // Whether the end that is near is the eraser, and has no other tool.
 bool pen_erases();
+
+// What comes next is for the tip, though the other end may still be near; that one goes on erasing when it comes again.
+void put_eraser_away();
