@@ -104,7 +104,7 @@ TEST(Combine, SetupChoosesByFlagsAndMethod) {
     rip->float_combine_setup(1, false, 11, true, true, true, false, true);
     EXPECT_EQ(chosen(), FindCombineProcedure(4, CombineMode::invmask_norm, false));
     rip->float_combine_setup_shapes(65535, kCombineGel);
-    EXPECT_EQ(chosen(), RIP_fc_zero_opacity);
+    EXPECT_EQ(chosen(), FindCombineProcedure(kCombineGel, CombineMode::mask_flat, true));
 }
 
 TEST(Combine, DissolveDependsOnThePlaceOnly) {

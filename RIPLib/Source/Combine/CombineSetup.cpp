@@ -34,10 +34,5 @@ void IRIP::float_combine_setup(uint16_t opacity, bool viewMask, int16_t method, 
 }
 
 void IRIP::float_combine_setup_shapes(uint16_t opacity, int16_t method) {
-    float_combine_opacity = opacity;
-    set_combine_coords = nullptr;
-    float_combine_proc = RIP_fc_zero_opacity;
-    if (opacity == 0 || method == kCombineGel) return;
-    if (CombineProcedure found = FindCombineProcedure(method, CombineMode::mask_flat, opacity == 65535))
-        float_combine_proc = found;
+    float_combine_setup(opacity, false, method, true, false, false, false, false);
 }

@@ -50,9 +50,9 @@ void lay_raster_copy(const layer* copy, const SpanBlock& target, const Rect& cov
         const Span line = target.line_at(i);
         const SpanPart part = clip_span(line, covered);
         if (part.count < 1) continue;
-        const Span local = line.part(part.skip, part.count).moved(-copy->offset_h, -copy->offset_v);
-        read_span(const_cast<layer*>(copy)->color_plane, local, itembuf);
-        combine_row(target.pixels_at(i) + part.skip, itembuf, part.count, local.col, local.row);
+        const Span at = line.part(part.skip, part.count);
+        read_span(const_cast<layer*>(copy)->color_plane, at.moved(-copy->offset_h, -copy->offset_v), itembuf);
+        combine_row(target.pixels_at(i) + part.skip, itembuf, part.count, at.col, at.row);
     }
 }
 
@@ -88,7 +88,7 @@ void lay_layer(layer* item, const layer_mask* mask, const SpanBlock& target, con
         const Span at = line.part(part.skip, part.count), local = at.moved(-item->offset_h, -item->offset_v);
         read_wet_combined(item, local, itembuf);
         if (mask) mask_span(*mask, at, itembuf);
-        combine_row(target.pixels_at(i) + part.skip, itembuf, part.count, local.col, local.row);
+        combine_row(target.pixels_at(i) + part.skip, itembuf, part.count, at.col, at.row);
     }
 }
 
@@ -410,7 +410,7 @@ void lay_preview(layer* item, const SpanBlock& target, const Preview& preview) {
             result = std::copy_n(result, width, itembuf) - width;
             mask_span(*mask, {false, row, covered.left, width}, result);
         }
-        combine_row(out, result, width, covered.left - item->offset_h, row - item->offset_v);
+        combine_row(out, result, width, covered.left, row);
     }
 }
 

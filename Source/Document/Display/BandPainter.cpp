@@ -103,6 +103,12 @@ private:
     const bool shows_layer_mask;
 };
 
+Point corner_in_window(const CanvasTransforms& view) {
+    CFixedPoint2 corner{0, 0};
+    on_whole_pixels(view.picture_to_window).Transform(corner);
+    return {static_cast<int16_t>(corner.y >> 16), static_cast<int16_t>(corner.x >> 16)};
+}
+
 // While its mask is looked at. Whoever goes on with the layer sees the others again.
 bool shows_current_layer_alone(canvas& doc) {
     const mask_entry* chosen = doc.get_selected_mask();
@@ -111,8 +117,9 @@ bool shows_current_layer_alone(canvas& doc) {
 
 BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const CanvasTransforms& view_, bool stop,
                          picture& source_)
-    : doc(doc_), source(source_), view(view_), band{buffer, rect}, may_stop(stop), page(doc_.whole()),
-      transfers(!unity_transfer && &source_ == &doc_), onion_skins(document_hooks.onion_skins(doc_)),
+    : doc(doc_), source(source_), view(view_), band{buffer, rect, corner_in_window(view_)}, may_stop(stop),
+      page(doc_.whole()), transfers(!unity_transfer && &source_ == &doc_),
+      onion_skins(document_hooks.onion_skins(doc_)),
       channel(doc_.view_mask && doc_.view_mask_only && !doc_.view_mask_over ? get_visible_user_mask(&doc_) : nullptr),
       overlays(doc_.view_mask && doc_.view_mask_over && !doc_.view_mask_only),
       shows_layer_mask(shows_current_layer_alone(doc_)) {

@@ -591,7 +591,7 @@ bool RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
             break;
         case TileMode::Combine:
         case TileMode::CombineTransfer:
-            combine_row(out, layer_row.Read(e), e.count, part.left + e.first, row);
+            combine_row(out, layer_row.Read(e), e.count, part.left + e.first - band.page.h, row - band.page.v);
             break;
         case TileMode::Lighting:
             light_row(s, e, source, out);
@@ -646,6 +646,6 @@ void RasterizeMaskTile(TileMode mode, const COffsetAffine2D& view, const Rect& p
             }
         }
         if (mode == TileMode::MaskCombine || mode == TileMode::MaskCombineTransfer)
-            combine_row(out, scratch, e.count, part.left + e.first, row);
+            combine_row(out, scratch, e.count, part.left + e.first - band.page.h, row - band.page.v);
     }
 }

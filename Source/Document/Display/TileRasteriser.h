@@ -52,7 +52,8 @@ struct TileSource {
 // A band of the window.
 struct DisplayBand {
     uint32_t* pixels = nullptr;
-    Rect rect; // rows are as long as the rectangle is wide
+    Rect rect;  // rows are as long as the rectangle is wide
+    Point page; // where the page's corner lies in the window; it places patterned methods
 };
 
 // The two colours of the window's squares that stand for a hidden canvas.
