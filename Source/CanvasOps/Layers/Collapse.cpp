@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
 #include <optional>
 
 #include "Frameworks/Renderer/Renderer.h"
@@ -69,7 +70,10 @@ void merge(layer* source, picture* target, const layer_mask* mask) {
     const uint32_t kept = source->mask_on ? UINT32_MAX : ~kTopBits;
     const uint32_t flipped = source->mask_on && source->mask_inverted ? kTopBits : 0;
     const ScopedValue on(source->mask_on, true), inverted(source->mask_inverted, false);
-    float_combine_setup(source, true);
+    const ScopedValue viewed(source->view_mask, false);
+    float_combine_setup(source, false);
+    const bool one_dye = source->method == kCombineDye && !target->is_document &&
+                         static_cast<const layer*>(target)->method == kCombineDye;
     ReliefMerge relief(*source, *target);
     for (int row = area.top; row < area.bottom; ++row)
         by_parts({false, row, area.left, RectWidthOf(area)}, widest, [&](const Span& at, int) {
@@ -79,7 +83,7 @@ void merge(layer* source, picture* target, const layer_mask* mask) {
             if (mask) mask_span(*mask, at, from.data());
             read_span(target->color_plane, there, to.data());
             std::ranges::transform(from, shown.begin(), [&](uint32_t pixel) { return (pixel & kept) ^ flipped; });
-            collapse_scan(*source, shown.data(), to.data(), at.count, at.col, at.row);
+            collapse_scan(*source, shown.data(), to.data(), at.count, at.col, at.row, one_dye);
             target->color_plane->pb_put(there.row, there.col, at.count, to.data());
             relief.Row(at, std::span(from).first(at.count), mask);
         });
@@ -218,9 +222,31 @@ bool holds_watercolor(const cruiser* item) {
     return false;
 }
 
+// Where there is ground the blend shows, as it did before; beside it a layer has its own colour.
+uint32_t joined(uint32_t ground, uint32_t blended, uint32_t own, uint32_t cover) {
+    const uint32_t clear = ground >> 24, solid = 255 - clear, both = cover * clear + 255 * solid;
+    uint32_t result = (255 - (both + 127) / 255) << 24;
+    for (const int shift : {0, 8, 16})
+        result |= ((own >> shift & 255) * cover * clear + (blended >> shift & 255) * 255 * solid + both / 2) / both
+                  << shift;
+    return result;
+}
+
+// Both together take away as much light as one after the other.
+uint32_t joined_dyes(uint32_t ground, uint32_t own, uint32_t cover) {
+    const uint32_t solid = 255 - (ground >> 24), both = 255 * (cover + solid) - cover * solid;
+    uint32_t result = (255 - (both + 127) / 255) << 24;
+    for (const int shift : {0, 8, 16}) {
+        const int16_t* absorption = Renderer::getAbsorptionTable();
+        const uint32_t taken = absorption[ground >> shift & 255] * solid + absorption[own >> shift & 255] * cover;
+        result |= uint32_t{Renderer::getDensityTable()[(taken * 255 + both / 2) / both]} << shift;
+    }
+    return result;
+}
+
 } // namespace
 
-void collapse_scan(const layer& item, const uint32_t* source, uint32_t* target, int count, int x, int y) {
+void collapse_scan(const layer& item, const uint32_t* source, uint32_t* target, int count, int x, int y, bool one_dye) {
     const auto cover_of = [&](uint32_t pixel) {
         const uint32_t clear = pixel >> 24, own = !item.mask_on ? 255 : item.mask_inverted ? clear : 255 - clear;
         return (item.opacity * own + 32768) >> 16;
@@ -233,8 +259,21 @@ void collapse_scan(const layer& item, const uint32_t* source, uint32_t* target, 
             int end = i + 1;
             while (end < count && combines(end))
                 ++end;
-            combine_row(target + i, source + i, end - i, x + i, y);
-            i = end;
+            // Specks cover whole pixels; on ground of another colour they are found again.
+            const bool specks = item.method == kDissolve;
+            std::vector<uint32_t> blended(target + i, target + end);
+            if (specks) std::transform(source + i, source + end, blended.begin(), std::bit_not<uint32_t>());
+            combine_row(blended.data(), source + i, end - i, x + i, y);
+            for (const uint32_t seen : blended) {
+                const uint32_t own = source[i] & kColourBits;
+                if (one_dye)
+                    target[i] = joined_dyes(target[i], own, cover_of(source[i]));
+                else if (!specks)
+                    target[i] = joined(target[i], seen, own, cover_of(source[i]));
+                else if ((seen & kColourBits) == own)
+                    target[i] = own;
+                ++i;
+            }
             continue;
         }
         if (const uint32_t cover = cover_of(source[i]); cover > 0)
@@ -301,12 +340,12 @@ layer* collapse_group(cruiser_group* group) {
         stop_alert(kNoMemoryMessage);
         return nullptr;
     }
+    flat->method = joint_glaze(listed<cruiser>(group->children)).value_or(0);
     {
         constexpr int16_t kMerging = 479;
         const ProgressScope progress(kMerging);
         collapse_proc(group, flat, true, true);
     }
-    flat->method = joint_glaze(listed<cruiser>(group->children)).value_or(0);
     if (!flat->name[0]) name_this_layer(flat);
 
     const bool was_current = group == doc->current_layer;

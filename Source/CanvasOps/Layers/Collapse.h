@@ -13,7 +13,9 @@ struct picture;
 
 // Merges a row of a layer into one of a picture that has transparency of its own: by the current combine procedure, but
 // where nothing lies below, the layer's colour counts. x and y place the first pixel for methods that depend on it.
-void collapse_scan(const layer& item, const uint32_t* source, uint32_t* target, int count, int x, int y);
+// one_dye: the picture will lie on what is below like dye, as the layer does.
+void collapse_scan(const layer& item, const uint32_t* source, uint32_t* target, int count, int x, int y,
+                   bool one_dye = false);
 
 // Draws an item and all that it holds into a picture, hidden or not.
 void collapse_proc(cruiser* item, picture* target, bool apply_masks, bool progress);

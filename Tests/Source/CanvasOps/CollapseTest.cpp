@@ -1,6 +1,6 @@
 #include "Tests/Source/Document/Support.h"
 
-#include "RIPLib/Source/Combine/CombineSetup.h"
+#include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "Source/CanvasOps/Layers/Collapse.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Document/Compositing/LayerCombine.h"
@@ -42,7 +42,7 @@ TEST_F(CollapseTest, MergesOntoWhatIsHalfClear) {
     for (const auto& c : cases) {
         uint32_t target = c.target;
         item->opacity = c.opacity;
-        float_combine_setup(item, true);
+        float_combine_setup(item, false);
         collapse_scan(*item, &c.source, &target, 1, 0, 0);
         EXPECT_EQ(target, c.merged) << std::hex << c.source << " on " << c.target << ": " << target;
     }
@@ -75,4 +75,40 @@ TEST_F(CollapseTest, AGroupLooksTheSameAsOneLayer) {
     redo();
     EXPECT_LE(Difference(Image(), before), 2);
     EXPECT_FALSE(collapse_group(nullptr)) << "it is no group any more";
+}
+
+TEST_F(CollapseTest, EachBlendLooksTheSameInOneLayer) {
+    for (int16_t method = 0; method < kCombineMethods; ++method) {
+        if (KnownCombineMethod(method) != method) continue;
+        canvas* doc = Open(60, 80, 0x8090A0);
+        cruiser_group* group = make_empty_cruiser_group();
+        insqueue(doc->children.prev, group);
+        Paint(AddLayer(doc->bounds, 0, group), doc->bounds, [](int x, int y) { return x * 0x030001u + y * 0x000400u; });
+        layer* above = AddLayer(doc->bounds, 0, group);
+        Paint(above, doc->bounds, [](int x, int y) { return y * 0x04000004u + (x * 0x000300u | 0x600000u); });
+        above->opacity = 50000;
+        above->method = method;
+        set_floating_picture(doc, group);
+        const std::vector<uint32_t> before = Image();
+        ASSERT_TRUE(init_operations_undo(136));
+        ASSERT_TRUE(collapse_group(nullptr));
+        EXPECT_LE(Difference(Image(), before), 2) << method;
+    }
+}
+
+TEST_F(CollapseTest, SoftGlazesLookTheSameInOneLayer) {
+    for (const int16_t method : {kCombineDye, kCombineMultiply}) {
+        canvas* doc = Open(60, 60, 0xE0D8C0);
+        cruiser_group* group = make_empty_cruiser_group();
+        insqueue(doc->children.prev, group);
+        layer *below = AddLayer(doc->bounds, 0, group), *above = AddLayer(doc->bounds, 0, group);
+        Paint(below, doc->bounds, [](int x, int) { return x * 0x04000000u + 0x3090D0u; });
+        Paint(above, doc->bounds, [](int, int y) { return y * 0x04000000u + 0xD0A040u; });
+        below->method = above->method = method;
+        set_floating_picture(doc, group);
+        const std::vector<uint32_t> before = Image();
+        ASSERT_TRUE(init_operations_undo(136));
+        ASSERT_TRUE(collapse_group(nullptr));
+        EXPECT_LE(Difference(Image(), before), 3) << method;
+    }
 }
