@@ -2,8 +2,10 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
+#include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
@@ -189,6 +191,21 @@ uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item, uint16
     return trans_mask_encode(clear, channels[0], channels[1], channels[2]);
 }
 
+// Gives a piece the colours in which it shows on its layer, for merged_pixel, which knows only glazes and paint.
+void blend_with_layer(const layer& item, const Span& at, std::span<const uint32_t> below, std::span<uint32_t> row) {
+    constexpr int16_t kKnown[] = {kCombineDefault, kCombineNormal, kCombineDye, kCombineMultiply};
+    if (std::ranges::find(kKnown, item.method) != std::end(kKnown)) return;
+    std::vector<uint32_t> whole(row.begin(), row.end()), seen(below.begin(), below.end());
+    for (uint32_t& pixel : whole)
+        pixel &= kColourBits;
+    RIP_float_combine_setup(UINT16_MAX, false, item.method, true, false, false, false, false);
+    combine_row(seen.data(), whole.data(), at.count, at.col, at.row);
+    for (int i = 0; i < at.count; ++i) {
+        const auto solid = static_cast<uint16_t>((255 - (below[i] >> 24)) * 257);
+        row[i] = RIP_mix_colors(row[i], seen[i], solid) | (row[i] & kTopBits);
+    }
+}
+
 // For a piece that becomes part of a layer with a mask: what the piece's own hides beyond that, or all that it hides
 // where the layer's will open; out of use if nothing. Null: no memory for it.
 std::unique_ptr<layer_mask> hidden_beyond(const layer_mask& holders, const layer_mask& own, const Rect& area) {
@@ -360,6 +377,9 @@ static bool merge_into(canvas* doc, layer& holder, layer& item, bool keep) {
     save_pixels_for_undo(doc, &holder, &changed, false);
     DigitalWet::DryWithinStep(doc, &holder);
     const uint16_t opacity = opacity_within(holder, item);
+    // Within a layer like it, a difference or a false colour would be taken twice.
+    const bool blends =
+        item.method != holder.method || (item.method != kCombineDifference && item.method != kCombinePseudocolor);
     layer_mask* const own_mask = item.layer_mask;
     std::unique_ptr<layer_mask> rest;
     std::optional<OpeningMask> opening;
@@ -379,6 +399,7 @@ static bool merge_into(canvas* doc, layer& holder, layer& item, bool keep) {
     for (int row = rows.area.top; row < rows.area.bottom; ++row) {
         const Span at = rows.At(row);
         rows.Read(at);
+        if (blends) blend_with_layer(item, at, rows.to, rows.from);
         if (opening) opening->Read(at);
         for (int i = 0; i < at.count; ++i)
             rows.to[i] = opening && opening->OpensAt(i) ? opening->Merged(i, rows.from[i], rows.to[i], item, opacity)
