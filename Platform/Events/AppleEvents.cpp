@@ -271,8 +271,9 @@ OSErr AEProcessAppleEvent(const EventRecord* record) {
     const auto waiting = pending.events.extract(static_cast<uint32_t>(record->message));
     if (record->what != kHighLevelEvent || waiting.empty()) return errAEEventNotHandled;
     AppleEvent event, reply;
-    OSErr error = AECreateDesc(typeAppleEvent, waiting.mapped().data(), waiting.mapped().size(), &event);
-    if (error != noErr) return error;
+    if (const OSErr error = AECreateDesc(typeAppleEvent, waiting.mapped().data(), waiting.mapped().size(), &event);
+        error != noErr)
+        return error;
     AEEventClass eventClass = 0;
     AEEventID id = 0;
     AEGetAttributePtr(&event, kEventClassItem, typeKeyword, nullptr, &eventClass, sizeof eventClass, nullptr);
@@ -283,15 +284,17 @@ OSErr AEProcessAppleEvent(const EventRecord* record) {
                (candidate.id == id || candidate.id == typeWildCard);
     });
     struct Answering { // also when the handler fails
+        AppleEvent &event, &reply;
         bool before = answersQuit;
-        ~Answering() { answersQuit = before; }
-    } const answering;
+        ~Answering() {
+            answersQuit = before;
+            AEDisposeDesc(&event);
+            AEDisposeDesc(&reply);
+        }
+    } const answering{event, reply};
     answersQuit |= id == kAEQuitApplication;
-    error = handler == EventHandlers().end() ? OSErr{errAEEventNotHandled}
-                                             : handler->procedure(&event, &reply, handler->data);
-    AEDisposeDesc(&event);
-    AEDisposeDesc(&reply);
-    return error;
+    if (handler == EventHandlers().end()) return errAEEventNotHandled;
+    return handler->procedure(&event, &reply, handler->data);
 }
 
 bool IsAppleEventWaiting(AEEventID id) {
