@@ -72,6 +72,9 @@ AIErr zelkNewArt(AIArtType type, AIArtHandle inside, AIArtHandle* art) {
 
 void zelkDisposeArt(AIArtHandle art) {
     if (!art || art->is_document) return;
+    if (cruiser_group* group = as_container(art)) // nothing in it is joined later
+        while (!emptyqueue(&group->children))
+            zelkDisposeArt(static_cast<cruiser*>(group->children.next));
     std::erase(added_on_top, art);
     std::erase(compounds, art);
     remqueue(art);
