@@ -37,6 +37,7 @@ void WriteRecord(ResType type, int16_t id, std::span<const uint8_t> bytes, const
         if (!record) return;
         std::ranges::copy(bytes, *record);
         AddResource(record, type, id, PStr(name));
+        if (ResError() != noErr) return DisposeHandle(record); // settings that can only be read
     }
     UpdateResFile(file);
 }

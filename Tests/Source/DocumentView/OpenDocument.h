@@ -3,21 +3,19 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/Document/Compositing/LayerStack.h"
-#include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Program/Preferences.h"
 #include "Source/Shell/EventLoop.h"
 #include "Tests/Platform/MemoryDesktop.h"
+#include "Tests/Source/Document/Support.h"
 
 class OpenDocument : public MemoryDesktop {
 protected:
     void SetUp() override {
         MemoryDesktop::SetUp();
-        static const bool ready = composite_init() && picture_init();
-        ASSERT_TRUE(ready);
+        ASSERT_TRUE(PicturesAreReady());
         RIP_SetAbsorbtionDensityTables(Renderer::getAbsorptionTable(), Renderer::getDensityTable());
         prefs.background_window = 0;
     }
