@@ -45,12 +45,15 @@ Inks inks_for(const Colour& levels) {
     std::ranges::transform(levels, wanted.begin(), [](double level) { return std::pow(level, kScreenGamma / 2); });
     const auto error = [&](const Inks& inks) {
         const Colour found = printed(inks);
-        double sum = 0.04 * inks[3] * inks[3] * (inks[0] + inks[1] + inks[2]); // paper takes only so much ink
+        double off = 0, lighter = 0;
         for (size_t part = 0; part < 3; ++part) {
-            const double off = std::sqrt(found[part]) - wanted[part];
-            sum += off * off;
+            const double difference = std::sqrt(found[part]) - wanted[part];
+            off += difference * difference;
+            lighter += difference;
         }
-        return sum;
+        // Paper takes only so much ink, and in the dark another shade is seen less than another hue.
+        const double dark = inks[3] * inks[3];
+        return off + dark * (0.04 * (inks[0] + inks[1] + inks[2]) + 3 * off - lighter * lighter);
     };
     const double shade = std::max(0.0, (0.75 - std::ranges::max(levels)) / 0.75);
     Inks inks{1 - levels[0], 1 - levels[1], 1 - levels[2], std::pow(shade, 1.5)};
