@@ -228,7 +228,8 @@ private:
     // one's place, which comes back when the user goes on typing. So does one that is typed behind it, but for good.
     void ShowOneExtension() {
         const std::string shown = Name(), before = std::exchange(last_shown, shown);
-        if (std::string name; InnerKind(shown, &name) != InnerKind(offered) && IsWritten(InnerKind(shown))) {
+        std::string name;
+        if (const int16_t inner = InnerKind(shown, &name); inner != InnerKind(offered) && IsWritten(inner)) {
             const std::string last = shown.substr(name.size());
             const bool behind = !before.ends_with(last);
             if (behind) name.replace(name.rfind('.'), std::string::npos, last);
@@ -285,7 +286,8 @@ private:
     bool has_items = false;
     int16_t first = 0;
     std::string offered; // the name at the start, or of the file that was chosen in the list
-    std::string last_shown, kept;
+    std::string last_shown;
+    std::string kept;     // the last whole name, for an extension that is typed in its place
     std::string replaced; // the extension that gave way to a typed one
     bool follows_typing = false;
     bool lowercase;
