@@ -145,6 +145,7 @@ void NavChooser::followPopup() {
     shownEntry = GetControl32BitValue(popup);
     call(kNavCBPopupMenuSelect, &options.popupExtension[shownEntry - 1]);
     if (purpose != Purpose::save) files->refresh();
+    if (hasFocus(nullptr)) goOnInFolder(); // who has clicked the way to a kind types the name next
 }
 
 bool NavChooser::isKeyIn(ControlRef control, const EventRecord& event, char key) const {
@@ -153,8 +154,7 @@ bool NavChooser::isKeyIn(ControlRef control, const EventRecord& event, char key)
 
 // Who has clicked the way to a folder types the name next, or that of a file in it.
 void NavChooser::goOnWithName(const std::string& before) const {
-    if (hasFocus(placeList) || hasFocus(nullptr) || (purpose == Purpose::save && files->folder() != before))
-        goOnInFolder();
+    if (hasFocus(placeList) || (purpose == Purpose::save && files->folder() != before)) goOnInFolder();
 }
 
 void NavChooser::run() {

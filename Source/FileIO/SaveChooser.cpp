@@ -91,6 +91,9 @@ private:
                 KeepName();
             }
             break;
+        case kNavCBNewLocation: // a way that was typed before it no longer leads there
+            kept.erase(0, kept.rfind('/') + 1);
+            break;
         case kNavCBPopupMenuSelect:
             ChooseKind(static_cast<int16_t>(
                 static_cast<const NavMenuItemSpec*>(parameters.eventData.eventDataParms.param)->menuType + 1));
