@@ -20,6 +20,8 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Text/TextTool.h"
+#include "Source/WetMedia/WatercolourDrying.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/autopainting/Underpainting.h"
 
 Rect undo_redraw;
@@ -141,6 +143,7 @@ void undo(bool discard) {
         show_clone_source(*doc);
         step = newest_undo_step(doc);
     } while (group != 0 && step && step->meta_group == group);
+    if (water_color_layer* wet = flowing_layer(*doc)) match_tiles(*step, *wet); // which flows on within that step
     for (; !discard && commands; --commands)
         rec_undo();
     note_if_as_saved(*doc);

@@ -269,9 +269,9 @@ bool is_complete(const picture_database& copy) {
     return true;
 }
 
-// The margins of a layer grow and shrink by whole tiles as it moves and is painted. Gives the layer and its copies the
-// tiles that either has, when they still lie on one grid.
-void match_tiles(step& entry, layer& item) {
+} // namespace
+
+void match_tiles(undo_stack_entry& entry, layer& item) {
     const int dh = item.offset_h - entry.saved_offset.h, dv = item.offset_v - entry.saved_offset.v;
     if (same_tiles(item.color_plane, entry.color) && !dh && !dv) return;
     if (dh % kTileSide || dv % kTileSide) return;
@@ -290,6 +290,8 @@ void match_tiles(step& entry, layer& item) {
     entry.saved_offset = {item.offset_v, item.offset_h};
     entry.saved_size = planes_size(item);
 }
+
+namespace {
 
 void show_layer_mask_change(canvas* doc, const layer_mask* mask) {
     CruiserIterator items(&doc->children, true, true);

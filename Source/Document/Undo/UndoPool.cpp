@@ -230,6 +230,7 @@ bool new_undo_copy(picture_database& copy, canvas* doc, const picture_database& 
 
 bool undo_save_tile_loop(undo_stack_entry* entry, IPictureDatabase* live, IPictureDatabase* copy, int16_t first_row,
                          int16_t first_column, int16_t last_row, int16_t last_column) {
+    if (copy->GetXTiles() != live->GetXTiles() || copy->GetYTiles() != live->GetYTiles()) return false;
     const auto saved = [&](int row, int column) {
         return copy->GetTileControl(row * copy->GetXTiles() + column)->IsUndone();
     };
