@@ -365,12 +365,11 @@ void restore_pixels(step& entry) {
     if (entry.stroke_step) std::swap_ranges(entry.rubber_end, entry.rubber_end + 2, rubberlast);
     if (entry.mask_only && entry.mask) return exchange_saved_tiles(entry); // the layer may have grown since
     auto& item = *static_cast<layer*>(entry.target);
-    if (!entry.saved_size.is_as_large_as(item) && is_complete(entry.color)) {
+    match_tiles(entry, item);
+    if (!entry.saved_size.is_as_large_as(item) && is_complete(entry.color))
         exchange_whole_layer(entry, item);
-    } else {
-        match_tiles(entry, item);
+    else
         exchange_saved_tiles(entry);
-    }
     std::swap(entry.saved_offset.h, item.offset_h);
     std::swap(entry.saved_offset.v, item.offset_v);
     std::swap(entry.bounds, item.bounds);
