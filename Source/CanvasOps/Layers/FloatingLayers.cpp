@@ -164,10 +164,9 @@ layer* duplicate_pixels(layer* into, layer* item, const Rect* r) {
     copy_reference(item, copy);
     if (copy->kind == CruiserKind::WaterColor)
         static_cast<water_color_layer*>(copy)->FindWater(static_cast<water_color_layer*>(item)->Ways());
-    if (copy->kind == CruiserKind::LiquidInk && r) { // where it was cut, its edge lies beyond its bounds
-        normalize_layer_border(copy);
+    if (r && copy->kind != CruiserKind::Layer) normalize_layer_border(copy); // to be painted on all over the page
+    if (copy->kind == CruiserKind::LiquidInk && r) // where it was cut, its edge lies beyond its bounds
         static_cast<liquid_ink_layer*>(copy)->m2d_draw_R(nullptr);
-    }
     return copy;
 }
 
