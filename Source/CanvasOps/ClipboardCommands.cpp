@@ -8,6 +8,7 @@
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/MetaUndo.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/SystemClipboard.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -286,6 +287,7 @@ bool copy() {
         if (!aborted) stop_alert(kNoMemoryMessage);
         return false;
     }
+    take_sources_along(copied);
     if (auto* pixels = dynamic_cast<layer*>(copied)) {
         pixels->resolution.resolution = doc->resolution;
         std::ranges::copy(doc->units, pixels->resolution.units);

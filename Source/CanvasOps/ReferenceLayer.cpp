@@ -425,6 +425,18 @@ layer* create_reference(picture* source, const ref_trans& t, bool retain_mask, b
     return item;
 }
 
+void take_sources_along(cruiser* copy) {
+    for (cruiser* each : with_members(copy)) {
+        auto* item = dynamic_cast<layer*>(each);
+        auto* shared = item && item->ref_kind == kOfPicture ? dynamic_cast<layer*>(item->ref_source) : nullptr;
+        auto* own = shared ? dynamic_cast<layer*>(duplicate_cruiser(shared, &shared->bounds)) : nullptr;
+        if (!own) continue;
+        own->use_count = 1;
+        item->ref_source = own;
+        shared->Dispose();
+    }
+}
+
 void redo_reference(layer* item) {
     if (!item->is_reference()) return;
     layer* made = planes_for(*reference_source(item), item->ref_transform);

@@ -45,6 +45,8 @@ Fixed radians_of(double degrees);
 // One over the source, which it shares from now on, linked nowhere; null when memory is short.
 layer* create_reference(picture* source, const ref_trans& t, bool retain_mask, bool use_pyramid);
 picture* reference_source(const layer* item);
+// For a copy that leaves the document: Undo may give back there what it shows, and that changes then.
+void take_sources_along(cruiser* copy);
 layer* current_reference();             // null when the current layer is none
 void fit_reference_bounds(layer* item); // after its paths were rendered with another feather
 // Renders the layer anew after its transform has changed.

@@ -9,6 +9,7 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/MetaUndo.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/SystemClipboard.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/ContentLibraries/LibraryPictures.h"
@@ -40,6 +41,7 @@ void copy_into(canvas* target, const std::vector<cruiser*>& items, Point offset)
     for (cruiser* item : items) {
         cruiser* copy = duplicate_cruiser(item, &item->bounds);
         if (!copy) break;
+        take_sources_along(copy);
         deselect_floater(target, false);
         const Rect place = offset_rect(item->bounds, offset.h, offset.v);
         insert_pasted_floater(copy, {place.top, place.left});
