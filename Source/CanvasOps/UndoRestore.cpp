@@ -357,7 +357,7 @@ void restore_pixels(step& entry) {
         exchange_saved_tiles(entry);
         if (entry.selection && entry.kind == kUndoPixels)
             undo_friskets(&entry, true);
-        else if (Rect r = undo_redraw; entry.kind == kUndoPixels && !entry.mask && EmptyRect(&doc->selection_bounds))
+        else if (Rect r = undo_redraw; !entry.mask && EmptyRect(&doc->selection_bounds))
             clear_friskets(doc, &r); // the tiles may bring back a selection that has been removed since
         return;
     }
