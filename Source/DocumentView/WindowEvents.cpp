@@ -43,6 +43,7 @@
 #include "Source/Program/WindowObjects.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/SelectionState.h"
@@ -422,7 +423,11 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
     if (!has_layers_to_move() || !chosen_layers_are_free()) return;
     if (!repeats || begun != newest_undo_stamp(canvas::main_buffer)) init_operations_undo(token_float_delta_move);
     begun = newest_undo_stamp(canvas::main_buffer);
-    const auto dh = RoundHalfAway<int16_t>(offset[0] / 65536.0), dv = RoundHalfAway<int16_t>(offset[1] / 65536.0);
+    auto dh = RoundHalfAway<int16_t>(offset[0] / 65536.0), dv = RoundHalfAway<int16_t>(offset[1] / 65536.0);
+    for (cruiser* item : selected_floaters()) {
+        const Point reached = reachable_move(*canvas::main_buffer, *item, {.v = dv, .h = dh});
+        dh = reached.h, dv = reached.v;
+    }
     for (cruiser* item : selected_floaters()) {
         add_undo_trans(item, dh, dv);
         move_floater(item, dh, dv);

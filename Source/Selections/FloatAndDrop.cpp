@@ -391,7 +391,7 @@ void move_floater(cruiser* item, int16_t dh, int16_t dv) {
 
 void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step) {
     if (!chosen_layers_are_free()) return;
-    for (const cruiser* item : selected_floaters()) {
+    for (cruiser* item : selected_floaters()) {
         const Point reached = reachable_move(*doc, *item, {.v = dv, .h = dh});
         dh = reached.h;
         dv = reached.v;

@@ -61,8 +61,8 @@ int16_t reachable(int wish, int page_end, int start, int end) {
 
 } // namespace
 
-Point reachable_move(const canvas& doc, const cruiser& item, Point wish) {
-    const Rect &page = doc.bounds, &own = item.bounds;
+Point reachable_move(const canvas& doc, cruiser& item, Point wish) {
+    const Rect &page = doc.bounds, own = bounds_with_members(&item);
     return {.v = reachable(wish.v, page.bottom, own.top, own.bottom),
             .h = reachable(wish.h, page.right, own.left, own.right)};
 }
