@@ -4,9 +4,11 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/FileIO/Backups.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/RecentDocuments.h"
+#include "Source/VuvudAzo/BLWindow.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 
@@ -167,9 +169,14 @@ bool CWorkspaceManager::ImportWorkspace(std::string& name, const FSSpec* archive
 }
 
 void CWorkspaceManager::ImportWorkspace(const FSSpec* archive) {
+    // The palettes that the brush creator has put away belong to the workspace that is left.
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    BLEventHandler* creator = area ? area->vuvudAzoHandler.get() : nullptr;
+    if (creator) creator->deactivate_brush_lab_ui();
     std::string name;
     if (ImportWorkspace(name, archive) && SelectWorkspaceByName(name))
         remove_missing_files_from_recent_documents_list();
+    if (creator) creator->activate_event(true, true);
 }
 
 void CWorkspaceManager::CMDImportWorkspace(const CMDParams&) { GetInstance()->ImportWorkspace(nullptr); }
