@@ -53,6 +53,7 @@
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -274,7 +275,6 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
     const RecordingPause pause;
     const WaitCursor wait;
     const bool follows_pieces = command == token_drop && has_dropped_piece(newest_undo_step(doc));
-    const Rect area = page_area_of(*doc, items);
     std::optional<CMetaUndo> one_step;
     if (drop_store_mask && with_undo) {
         one_step.emplace(doc, L"Undo", L"Drop");
@@ -286,6 +286,7 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
         open_undo_step->kind = kUndoLayersDropped;
         open_undo_step->position = doc->current_layer;
         open_undo_step->chosen = selected_layers(doc);
+        const Rect area = page_area_of(*doc, items); // running paint has dried just now
         background_undo_save(doc, &area, false);
         DigitalWet::DryWithinStep(doc, doc);
     } else if (doc->digital_wet) {
@@ -370,6 +371,7 @@ bool imprint_on_layer(canvas* doc) {
 
 void imprint_and_move(canvas* doc, bool masked) {
     if (!doc->current_layer || imprint_on_layer(doc) || holder_of(doc, doc->current_layer)) return;
+    let_watercolour_dry(*doc); // which widens it
     const Rect area = doc->current_layer->bounds;
     save_for_undo(doc, &area, token_drop_selection);
     masked ? imprint_floating_selection_mask(doc) : imprint_floating_selection(doc);
