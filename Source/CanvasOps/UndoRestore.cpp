@@ -2,6 +2,7 @@
 
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
@@ -354,11 +355,16 @@ void restore_pixels(step& entry) {
     canvas* doc = entry.canvas;
     if (!entry.layer_step) {
         std::swap_ranges(entry.rubber_end, entry.rubber_end + 2, rubberlast);
+        // The tiles bring the selection of their time along, which may have been removed, or come back, since.
+        const Rect exchanged = entry.color->GetUndoneRect();
+        picture_database selection;
+        const bool stays = !entry.mask && new_mask_database(selection, nullptr, doc->height, doc->width, kUnselected) &&
+                           KeepTopBytes(*doc->color_plane, exchanged, *selection);
         exchange_saved_tiles(entry);
         if (entry.selection && entry.kind == kUndoPixels)
             undo_friskets(&entry, true);
-        else if (Rect r = undo_redraw; !entry.mask && EmptyRect(&doc->selection_bounds))
-            clear_friskets(doc, &r); // the tiles may bring back a selection that has been removed since
+        else if (stays)
+            RestoreTopBytes(*doc->color_plane, exchanged, *selection);
         return;
     }
 
