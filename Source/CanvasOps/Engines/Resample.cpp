@@ -398,9 +398,10 @@ int16_t resize_area(const picture_database& from, const Rect& from_area, const p
 
 Place resized_place(Place at, const Rect& from, const Rect& to) {
     const bool reduced = is_reduced(RectHeightOf(from), RectWidthOf(from), RectHeightOf(to), RectWidthOf(to));
-    const double end = reduced ? 0 : 0.5; // else from the middle of the first pixel to that of the last
-    const auto along = [end](double way, int length, int new_length) {
-        return end + (way - end) * (new_length - 2 * end) / std::max(length - 2 * end, 1.0);
+    const auto along = [reduced](double way, int length, int new_length) {
+        // From the middle of the first pixel to that of the last, where there are several.
+        const double end = reduced || std::min(length, new_length) < 2 ? 0 : 0.5;
+        return end + (way - end) * (new_length - 2 * end) / (length - 2 * end);
     };
     return {to.left + along(at.x - from.left, RectWidthOf(from), RectWidthOf(to)),
             to.top + along(at.y - from.top, RectHeightOf(from), RectHeightOf(to))};
