@@ -262,6 +262,15 @@ int16_t nearest_on_page(int start, int length, int page) {
     return static_cast<int16_t>(std::clamp(start, std::min(0, page - length), std::max(0, page - length)));
 }
 
+// Where it is to lie, a picture may reach the page with an empty corner alone.
+bool shows_on_page(const cruiser& item, const Rect& place, const canvas& doc) {
+    Rect seen;
+    if (!SectRect(&place, &doc.bounds, &seen)) return false;
+    const auto* pixels = dynamic_cast<const picture*>(&item);
+    OffsetRect(&seen, item.bounds.left - place.left, item.bounds.top - place.top);
+    return !pixels || pixels->digital_wet || !is_clear(pixels->color_plane, own_rect(*pixels, seen));
+}
+
 void clear_current() { clear(UmbrEditArea::GetCurrent(), true); }
 
 } // namespace
@@ -384,7 +393,7 @@ bool paste(bool at_position, int16_t left, int16_t top) {
         top = centred(doc->picture_centre[1], RectHeightOf(target));
     }
     OffsetRect(&target, left - target.left, top - target.top);
-    if (Rect seen; !at_position && !SectRect(&target, &doc->bounds, &seen)) { // the page was moved aside
+    if (!at_position && !shows_on_page(*scrap_cruiser, target, *doc)) { // that was moved aside
         left = nearest_on_page(left, RectWidthOf(target), doc->width);
         top = nearest_on_page(top, RectHeightOf(target), doc->height);
         OffsetRect(&target, left - target.left, top - target.top);
