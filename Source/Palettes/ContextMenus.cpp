@@ -159,12 +159,14 @@ void choose_layer(const DocEvent& e, int item) {
     const SavedStateGuard guard(e.canvas);
     if (item > std::ssize(layers_offered)) return activate_canvas(e.canvas);
     cruiser* chosen = layers_offered[item - 1];
-    if (chosen == e.canvas->current_layer || !real_find_enclosing_group(e.canvas, chosen)) return;
+    const bool is_alone = chosen == e.canvas->current_layer && selected_layers(e.canvas).size() < 2;
+    if (is_alone || !real_find_enclosing_group(e.canvas, chosen)) return;
     for (cruiser* group = chosen; (group = find_tightest_enclosing_group(e.canvas, group)) != e.canvas;) {
         if (group->kind != CruiserKind::Group || std::exchange(group->open, true)) continue;
         e.canvas->Invalidate(); // a closed one stood for its members, marks and all
         rec_floater_list_attributes(group);
     }
+    deselect_floater(e.canvas, false); // and what was chosen with it
     select_floater(e.canvas, chosen, {.show_tool_state = true, .record = true});
 }
 
