@@ -29,6 +29,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -321,6 +322,7 @@ void cut() {
             delete_layer(doc, layer_to_copy(doc));
             done_with_undo();
             redo_floating_picture();
+            inval_layer_choices(); // what is left of a group is outlined as a whole
         }
     }
     rec_token(token_cut);

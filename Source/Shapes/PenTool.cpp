@@ -12,6 +12,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Directions.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -260,6 +261,7 @@ void do_pen_down(const DocEvent* e, fixed_pair press, fixed_pair release) {
 void redo_floating_picture_after_delete() {
     const std::vector<cruiser*> items = selected_items();
     set_floating_picture(canvas::main_buffer, items.empty() ? nullptr : items.back());
+    inval_layer_choices(); // what is left of a group is outlined as a whole
     layers_changed();
 }
 
