@@ -79,7 +79,15 @@ bool Reshaping::ApplyToChannel(user_mask& channel, const picture& p, const Rect&
 
 bool Reshaping::ApplyToMask(GeometryChange& change, cruiser& item, const Rect& before) {
     change.KeepMask(item);
-    const Rect from = item.layer_mask->GetFullRect(), to = NewBounds(from, item);
+    const Rect from = item.layer_mask->GetFullRect();
+    Rect to = NewBounds(from, item);
+    // Its margins grow with it, and a file with one longer than any page takes gigabytes, or doesn't open.
+    const auto longer_side = [](const Rect& r) { return std::max(RectWidthOf(r), RectHeightOf(r)); };
+    if (longer_side(to) > std::max<int>(kLargestSide, longer_side(from))) {
+        Rect needed = NewBounds(before, item);
+        UnionRect(&needed, &canvas::main_buffer->bounds, &needed);
+        SectRect(&to, &needed, &to);
+    }
     if (EmptyRect(&to) || !RemakeMask(*item.layer_mask, from, to, item, before)) return false;
     item.layer_mask->mask_rect = to;
     return true;
