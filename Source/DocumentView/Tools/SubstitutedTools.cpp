@@ -267,6 +267,7 @@ private:
     }
     void GoOnWithSource() {
         if (!source) return;
+        const RecordingPause pause; // in a script it has never been away
         BrushSubstitution::instance().switchToSubstitution();
         add_clone_src_cp(source->from);
         if (source->is_placed) add_clone_dest_cp(source->to);
