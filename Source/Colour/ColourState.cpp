@@ -8,6 +8,7 @@
 #include "Source/CanvasOps/MetaUndo.h"
 #include "Source/Colour/ColourPictures.h"
 #include "Source/Colour/ColourTokens.h"
+#include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Alerts.h"
@@ -84,7 +85,10 @@ bool has_colour(int16_t tool) {
 void record(bool current) {
     rec_color_change(current, current ? fore_rgb_color : back_rgb_color);
     // When it is played, it takes the brush, as if the user had chosen it.
-    if (colours_are_lent && !has_colour(Tessary::Umbrane::Tools::CToolSelector::CurrentTool())) record_tool();
+    const auto* tool = Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool();
+    if (has_colour(tool->id) || !(colours_are_lent || tool->IsBrushingTool())) return;
+    record_tool();
+    if (stamp_in_hand() || tool->id == ToolNumber::Cloner) rec_clone_points();
 }
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
