@@ -173,14 +173,11 @@ struct Square {
 };
 
 void color_dblclick(bool current) {
-    uint32_t& rgb = current ? fore_rgb_color : back_rgb_color;
+    const uint32_t rgb = current ? fore_rgb_color : back_rgb_color;
     uint32_t chosen = rgb;
     if (const ModalMenus menus; !choose_local_color(rgb, chosen, nullptr)) return;
     edit_color(current);
-    rgb = chosen;
-    total_rgb_change(e_color_selector::edited);
-    rec_color_change(current, chosen);
-    update_global_ramp();
+    set_color_rgb(chosen, true);
 }
 
 void add_square(ControlTables& t, std::string_view category, std::string_view function, bool current) {

@@ -16,6 +16,7 @@
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Palettes/PaletteMode.h"
@@ -96,7 +97,7 @@ uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >
 // Who takes a colour wants to paint with it, and no longer with those of the clone source.
 void leave_source_colours() {
     const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
-    const bool paints = tool == ToolNumber::Brush || tool == ToolNumber::Dropper;
+    const bool paints = tool == ToolNumber::Brush || tool == ToolNumber::Dropper || eraser_points();
     if (!paints || colours_are_lent || global_pbs || palette_mode_wants_source()) return;
     brush_has_chosen_colour();
     if (!brush_uses_clone_color()) return;
@@ -104,10 +105,11 @@ void leave_source_colours() {
     tell_color_source();
 }
 
-// A tool that has no colour gives way to the brush.
+// A tool that has no colour gives way to the brush. A pen's eraser goes on: the colour is for the tip.
 void take_brush(bool current) {
     constexpr int16_t kBrushInHand = 337;
-    if (!colours_are_lent && !has_colour(Tessary::Umbrane::Tools::CToolSelector::CurrentTool())) {
+    const bool erases = !global_pbs && eraser_points();
+    if (!colours_are_lent && !erases && !has_colour(Tessary::Umbrane::Tools::CToolSelector::CurrentTool())) {
         set_tool(ToolNumber::Brush);
         show_hint_once(kBrushInHand);
     }

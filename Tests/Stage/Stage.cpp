@@ -239,8 +239,9 @@ struct StageVerbs {
     static void Hand(Stage& stage, StageWords& words) {
         stage.pen_.reset();
         if (words.Take("mouse")) return;
-        if (!words.Take("pen")) throw StageFailure{"a hand holds a pen or a mouse"};
-        stage.pen_ = PenOf(HostPen::End::pen);
+        const bool eraser = words.Take("eraser");
+        if (!eraser && !words.Take("pen")) throw StageFailure{"a hand holds a pen or a mouse"};
+        stage.pen_ = PenOf(eraser ? HostPen::End::eraser : HostPen::End::pen);
         stage.slip_ = words.NextIsNumber() ? words.Number() : 0;
     }
 

@@ -54,6 +54,7 @@ struct EndState {
 
 std::vector<std::unique_ptr<EndState>> ends;
 EndState* current = nullptr; // of the pen that is near
+TQzTabletEventData last_change;
 
 // Whose colours and brush stay in hand while an end erases, and the tool that it has put away. What is chosen once it
 // has left is for that end, too.
@@ -131,6 +132,7 @@ void PutEraserAway() {
 } // namespace
 
 void process_QzTablet_event(const TQzTabletEventData& e) {
+    last_change = e;
     if (e.change == TQzTabletEventData::leaving && current) current->Save();
     if (e.change != TQzTabletEventData::entering) return;
     CSpooler::getInstance().tableCalc(false);
@@ -161,4 +163,10 @@ void put_eraser_away() {
 
 bool pen_erases() {
     return current && current->kind == CursorType::Eraser && CToolSelector::ChosenTool() == ToolNumber::Eraser;
+}
+
+bool eraser_points() {
+    TQzScaledTabletPacket last;
+    const bool is_near = last_change.change == TQzTabletEventData::entering;
+    return pen_erases() && is_near && tablet && tablet->ReadScaledHoverPacket(last) && last.eraser;
 }
