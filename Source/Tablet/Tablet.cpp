@@ -155,7 +155,8 @@ void TQzTablet::Note(EventRef event) {
         sample.y = place[1];
     }
     if (kind == kEventMouseMoved) {
-        hover = sample;
+        // A modifier key tells a pen's place once more, without the pen.
+        if (sample.is_tablet || !hover || hover->where != sample.where) hover = sample;
         return;
     }
     if (samples.size() == kMostSamples) samples.pop_front();

@@ -126,6 +126,7 @@ public:
         had_grid_ = std::exchange(grid_tracing, false);
         if (had_tracing_paper_ = clone_tracing; clone_tracing) toggle_tracing_paper(true);
         AddCurrentBrushToRecent();
+        had_eraser_ = pen_erases();
         put_eraser_away();
         saved_tool_ = CToolSelector::CurrentTool();
         set_tool(ToolNumber::Brush);
@@ -141,7 +142,9 @@ public:
         VuvudAzoToggleMenuBar(false);
         if (keep_layout_) save_interface_data(kOwnLayout, "", kSettingsType);
         restore_palette_layout(kSettingsType, kLayoutBefore);
+        const bool erases = had_eraser_ || pen_erases();
         set_tool(std::exchange(saved_tool_, 0));
+        if (erases) take_up_pen();
         if (had_tracing_paper_ && !clone_tracing) toggle_tracing_paper(true);
         grid_tracing = had_grid_;
         inval_all_buffers();
@@ -268,7 +271,7 @@ private:
     Fixed seen_zoom_ = 0;
 
     bool keep_layout_, in_mode_ = false;
-    bool had_grid_ = false, had_tracing_paper_ = false;
+    bool had_grid_ = false, had_tracing_paper_ = false, had_eraser_ = false;
     int16_t saved_tool_ = 0;
 };
 

@@ -129,6 +129,13 @@ void PutEraserAway() {
     current = other->state;
 }
 
+// Some pens don't tell that they leave, but then a mouse has moved since.
+bool IsNear() {
+    TQzScaledTabletPacket last;
+    return last_change.change == TQzTabletEventData::entering && tablet && tablet->ReadScaledHoverPacket(last) &&
+           last.is_tablet;
+}
+
 } // namespace
 
 void process_QzTablet_event(const TQzTabletEventData& e) {
@@ -161,12 +168,12 @@ void put_eraser_away() {
     if (other && pen_erases()) PutEraserAway();
 }
 
+void take_up_pen() {
+    if (const TQzTabletEventData last = last_change; IsNear()) process_QzTablet_event(last);
+}
+
 bool pen_erases() {
     return current && current->kind == CursorType::Eraser && CToolSelector::ChosenTool() == ToolNumber::Eraser;
 }
 
-bool eraser_points() {
-    TQzScaledTabletPacket last;
-    const bool is_near = last_change.change == TQzTabletEventData::entering;
-    return pen_erases() && is_near && tablet && tablet->ReadScaledHoverPacket(last) && last.eraser;
-}
+bool eraser_points() { return pen_erases() && IsNear(); }

@@ -104,6 +104,10 @@ TEST_F(Tablet, TellsWhichEndOfThePenComesNear) {
     TQzScaledTabletPacket hover;
     ASSERT_TRUE(tablet.ReadScaledHoverPacket(hover));
     EXPECT_TRUE(hover.eraser);
+    PlayKey("", 0x38, shiftKey);
+    Settle();
+    tablet.ReadScaledHoverPacket(hover);
+    EXPECT_TRUE(hover.eraser) << "a modifier key takes no pen away";
 }
 
 TEST(PenTilt, TurnsIntoAltitudeAndBearing) {
