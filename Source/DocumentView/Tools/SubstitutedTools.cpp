@@ -31,6 +31,8 @@ namespace {
 
 DataSource<bool> eraser_is_hard(DataSourceNames::kEraserModeSource, false);
 DataSource<bool> stamp_is_hard(DataSourceNames::kRubberStampModeSource, false);
+bool inverted = false; // the eraser's edge, while the option key is held
+bool erases_hard() { return eraser_is_hard.getValue() != inverted; }
 
 // By the numbers of their resources.
 namespace ToolBrush {
@@ -312,13 +314,15 @@ class EraserTool : public SubstitutedBrushTool, Framework::IDataListener {
 public:
     EraserTool() { eraser_is_hard.registerForChangeNotifications(this, false); }
 
+    void EndTool(int16_t next) override {
+        SubstitutedBrushTool::EndTool(next);
+        inverted = false;
+    }
     void OnMouseDown(const DocEvent& e) override { CBrushTool::OnMouseDown(TakeOption(e)); }
     void OnTrackCursor(const DocEvent& e) override { CBrushTool::OnTrackCursor(TakeOption(e)); }
 
 private:
-    int16_t ToolBrushId() const override {
-        return eraser_is_hard.getValue() != inverted ? ToolBrush::HardEraser : ToolBrush::SoftEraser;
-    }
+    int16_t ToolBrushId() const override { return erases_hard() ? ToolBrush::HardEraser : ToolBrush::SoftEraser; }
     void SwitchIn() override {
         constexpr int16_t kEraserControls = 15;
         SubstitutedBrushTool::SwitchIn();
@@ -343,8 +347,6 @@ private:
         SwitchIn();
         rec_hard_mode(id);
     }
-
-    bool inverted = false;
 };
 
 // --- The cloner
@@ -397,7 +399,7 @@ void set_hard_modes(const std::pair<bool, bool>& modes) {
 }
 
 void rec_hard_mode(int16_t tool) {
-    if (tool == ToolNumber::Eraser) rec_subtool(tool, eraser_is_hard.getValue());
+    if (tool == ToolNumber::Eraser) rec_subtool(tool, erases_hard());
     if (tool == ToolNumber::RubberStamp) rec_subtool(tool, stamp_is_hard.getValue());
 }
 
