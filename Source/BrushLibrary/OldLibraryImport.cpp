@@ -1,5 +1,6 @@
 #include "Source/BrushLibrary/OldLibraryImport.h"
 
+#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
@@ -83,28 +84,29 @@ bool import_variant(std::span<const uint8_t> record, const BrushKeys& brush, Var
     return save_variant_file(definition, compute_variant_path(brush, file, ContentDomain::User));
 }
 
-void import_pen_picture(std::span<const uint8_t> data, const BrushKeys& brush) {
+bool import_pen_picture(std::span<const uint8_t> data, const BrushKeys& brush) {
     constexpr size_t kPixels = 20;
-    if (data.size() < kPixels) return;
+    if (data.size() < kPixels) return true;
     const size_t rows = number_at<uint16_t>(data, 0), columns = number_at<uint16_t>(data, 2);
-    if (rows == 0 || columns == 0 || data.size() - kPixels < rows * columns) return;
-    ReplaceFileContents(compute_variant_path(brush, VariantFile::PenPicture, ContentDomain::User),
-                        encode_pen_picture(data.subspan(kPixels, rows * columns), static_cast<int>(columns)));
+    if (rows == 0 || columns == 0 || data.size() - kPixels < rows * columns) return true;
+    return ReplaceFileContents(compute_variant_path(brush, VariantFile::PenPicture, ContentDomain::User),
+                               encode_pen_picture(data.subspan(kPixels, rows * columns), static_cast<int>(columns))) ==
+           noErr;
 }
 
-void import_icon(std::span<const uint8_t> data, const std::string& path) {
+bool import_icon(std::span<const uint8_t> data, const std::string& path) {
     constexpr size_t kPixels = 8;
-    if (data.size() < kPixels || path.empty()) return;
+    if (data.size() < kPixels || path.empty()) return true;
     const auto side = [&](size_t from, size_t to) {
         return number_at<int16_t>(data, to) - number_at<int16_t>(data, from);
     };
     ImagePixels icon{.width = side(2, 6), .height = side(0, 4)};
-    if (icon.width <= 0 || icon.height <= 0) return;
+    if (icon.width <= 0 || icon.height <= 0) return true;
     const size_t count = static_cast<size_t>(icon.width) * icon.height;
-    if (data.size() - kPixels < count * 4) return;
+    if (data.size() - kPixels < count * 4) return true;
     icon.pixels.resize(count);
     std::memcpy(icon.pixels.data(), &data[kPixels], icon.pixels.size() * 4);
-    WriteJPEG(path, icon);
+    return WriteJPEG(path, icon);
 }
 
 // Calls use(resource, id, name) for all resources of a type in the current file.
@@ -150,33 +152,45 @@ bool assure_variant(const BrushKeys& brush, std::span<const uint8_t> record) {
 std::string import_brush_library(const FSSpec& file) {
     const int16_t resources = FSpOpenResFile(&file, fsRdPerm);
     if (resources == -1) return library_alert(LibraryMessage::DamagedLibrary), std::string();
-    const std::string library = free_library_name(std::string(TextOf(file.name)));
+    const std::string library = kReplacementPrefix + std::string("library"), // which no list shows
+        unfinished = compute_library_path(library, ContentDomain::User);
+    std::error_code error;
+    fs::remove_all(unfinished, error);
+    bool fits = true; // half a library would open from then on
     {
         const ResFileScope current(resources);
-        std::error_code error;
-        fs::create_directories(compute_library_path(library, ContentDomain::User), error);
+        fs::create_directories(unfinished, error);
         for_all_resources('KVVG', [&](std::span<const uint8_t> record, int16_t id, const std::string& category) {
             if (record.size() < kShortest || record.size() < kShortest + record[kName]) return;
             const BrushKeys brush{library, category, variant_name(TextOf(&record[kName]))};
-            const std::string folder = compute_category_path(brush, ContentDomain::User);
-            if (folder.empty() || brush.variant.empty()) return;
-            fs::create_directories(folder, error);
+            if (compute_variant_path(brush, VariantFile::Definition, ContentDomain::User).empty()) return;
+            fs::create_directories(compute_category_path(brush, ContentDomain::User), error);
             if (number_at<uint16_t>(record, kFlags) & kCurrentVariant) save_category_data_file(brush);
-            import_variant(record, brush, VariantFile::Definition);
+            fits &= import_variant(record, brush, VariantFile::Definition);
             if (const auto cached = data_of(Get1Resource('BCVG', id)); !cached.empty())
-                import_variant(cached, brush, VariantFile::Cached);
-            import_pen_picture(data_of(Get1Resource('PPIC', id)), brush);
+                fits &= import_variant(cached, brush, VariantFile::Cached);
+            fits &= import_pen_picture(data_of(Get1Resource('PPIC', id)), brush);
         });
         for_all_resources('KVBI', [&](std::span<const uint8_t> icon, int16_t, const std::string& category) {
-            import_icon(icon, compute_category_icon_path({library, category, {}}, ContentDomain::User));
+            fits &= import_icon(icon, compute_category_icon_path({library, category, {}}, ContentDomain::User));
         });
-        for (const std::string& category : folders_in(compute_library_path(library, ContentDomain::User)))
+        for (const std::string& category : folders_in(unfinished))
             if (const std::string icon = compute_category_icon_path({library, category, {}}, ContentDomain::User);
                 !fs::exists(icon, error))
-                WriteJPEG(icon, {30, 30, std::vector(900, 0xFFFFFFFF)}); // or no list would have it
+                fits &= WriteJPEG(icon, {30, 30, std::vector(900, 0xFFFFFFFF)}); // or no list would have it
     }
     CloseResFile(resources);
-    return library;
+    // Where there is room for more, only brushes are missing whose names the disk doesn't take.
+    const std::string more = unfinished + "more";
+    fits = fits || ReplaceFileContents(more, std::vector<uint8_t>(0x10000)) == noErr;
+    fs::remove(more, error);
+    const std::string name = free_library_name(std::string(TextOf(file.name)));
+    if (fits) {
+        fs::rename(unfinished, compute_library_path(name, ContentDomain::User), error);
+        if (!error) return name;
+    }
+    fs::remove_all(unfinished, error);
+    return library_alert(LibraryMessage::NotCreated), std::string();
 }
 
 std::string ImportBrushLibrary() {
