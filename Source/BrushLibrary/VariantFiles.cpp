@@ -106,6 +106,7 @@ bool CreateUserCategoryFolders(const std::string& library) {
         const fs::path data = compute_category_data_path(keys);
         fs::copy_file(compute_category_path(keys, ContentDomain::Resources) / data.filename(), data,
                       fs::copy_options::skip_existing, ships_none);
+        if (fs::file_size(data, error) == 0) fs::remove(data, error); // a full disk has room for its name alone
     }
     return made;
 }

@@ -22,6 +22,7 @@
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/strokes/BrushStartUp.h"
+#include "Tests/FullDisk.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
 #include <filesystem>
@@ -70,6 +71,14 @@ TEST_F(ChoosingBrushes, ComesBackToTheLastOneAtTheNextStart) {
     save_MRUB();
     StartProgram();
     EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Fineliner");
+
+    const std::string remembered = compute_category_data_path({brush_library_name, "Oils", ""});
+    std::filesystem::remove(remembered);
+    {
+        const FullDisk disk(0);
+        StartProgram();
+    }
+    EXPECT_FALSE(std::filesystem::exists(remembered)) << "empty it would be damaged whenever oils are chosen";
 }
 
 TEST_F(ChoosingBrushes, PrefersTheUsersCopyOfAVariant) {
