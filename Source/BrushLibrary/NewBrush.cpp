@@ -1,5 +1,6 @@
 #include "Source/BrushLibrary/NewBrush.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Drawing/Images.h"
@@ -120,7 +121,8 @@ bool save_icon(const ImagePixels& icon, const std::string& path) {
         ParamText(PStr(message_text(kVariant)), nullptr, nullptr, nullptr);
         if (caution_alrt(kReplaceCategory) != 1) return false;
     }
-    return WriteJPEG(path, icon) || say_file_not_saved(MacRomanFromUTF8(fs::path(path).filename().string()));
+    return ReplaceFileContents(path, EncodeJPEG(icon)) == noErr ||
+           say_file_not_saved(MacRomanFromUTF8(fs::path(path).filename().string()));
 }
 
 // What was changed has gone into a new variant.
