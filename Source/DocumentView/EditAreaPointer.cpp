@@ -10,6 +10,7 @@
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/WindowControls.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/PaletteWindows.h"
@@ -230,6 +231,7 @@ bool UmbrEditArea::ClickActivate(const DocEvent& e) {
 
 void UmbrEditArea::ContextClick(const DocEvent& e) {
     if (vuvudAzo) return;
+    commit_edit_window_scale();
     const PortGuard port(GetWindowPort(e.window)); // the event's place counts from it
     EventRecord event = e.Export(true);
     if (CBrushGhost* shown = getBrushGhost()) shown->erase();

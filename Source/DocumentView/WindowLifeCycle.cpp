@@ -33,6 +33,7 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowControls.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameExport.h"
@@ -337,6 +338,7 @@ void goto_buffer(canvas* doc) {
 
 void make_buffer_active(canvas* doc) {
     if (doc == canvas::main_buffer) return;
+    commit_edit_window_scale();
     UmbrEditArea* before = UmbrEditArea::GetCurrent();
     UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
     if (before) before->OnActivate(false);

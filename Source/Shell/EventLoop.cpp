@@ -20,6 +20,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/WindowControls.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
@@ -188,6 +189,7 @@ void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers mo
     update_private_scrap();
     undo_paste_enables();
     deactivate_obj_with_focus();
+    commit_edit_window_scale();
     do_menu(select(), static_cast<int16_t>(modifiers), nullptr);
 }
 
