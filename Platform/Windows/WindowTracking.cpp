@@ -382,13 +382,26 @@ bool pressIsBlocked = false; // by a modal window, and so its release
 bool isPressing = false;     // what the press does is still going on
 bool pressedIsGone = false, menuIsGone = false;
 
+// Waits until the press in hand has gone on from there, or is over.
+bool BecomesDrag(Point start) {
+    constexpr int kSlip = 8;
+    bool drags = false;
+    PumpUntil([&] {
+        const bool held = Button(); // this may read what has come meanwhile
+        drags = FindInPress([start](Point place) { return !AreOnePlace(place, start, kSlip); }).has_value();
+        return drags || !held;
+    });
+    return drags;
+}
+
 // The rest of a double click is not for the document that the first click has uncovered or opened, nor for the next
-// question, whose buttons may lie in the same places. One on an item of a menu is for nothing behind the menu.
-bool BelongsToGoneWindow(EventRef press, WindowRef window) {
+// question, whose buttons may lie in the same places. One on an item of a menu is for nothing behind the menu. But who
+// drags at once from there has not clicked twice.
+bool BelongsToGoneWindow(EventRef press, Point where, WindowRef window) {
     pressedIsGone = pressedIsGone && EventParameter<uint32_t>(press, kEventParamClickCount, typeUInt32) > 1;
     if (!pressedIsGone || !window) return false;
-    const bool isNewDialog = window->IsDialog() && window->shownAfter >= pressNumber;
-    return menuIsGone || isNewDialog || window->windowClass == kDocumentWindowClass;
+    if (window->IsDialog() && window->shownAfter >= pressNumber) return true;
+    return window->windowClass == kDocumentWindowClass ? !BecomesDrag(where) : menuIsGone;
 }
 
 // The dialog that went last: where it was, and between which input it showed.
@@ -427,7 +440,7 @@ bool SendMouseEvent(EventRef event) {
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(where, &window);
     if (event->kind == kEventMouseDown) {
-        if (BelongsToGoneWindow(event, window) || WasMeantForOther(*event, where, window)) return true;
+        if (BelongsToGoneWindow(event, where, window) || WasMeantForOther(*event, where, window)) return true;
         pressedIsGone = false;
         pressed = window;
         pressNumber = event->number;
