@@ -405,6 +405,9 @@ bool paste(bool at_position, int16_t left, int16_t top) {
         if (!aborted) stop_alert(kNoMemoryMessage);
         return false;
     }
+    // That ends a path, and is recorded. Scripts do so themselves.
+    const int16_t tool = CToolSelector::CurrentTool();
+    if (!global_pbs && (draws_paths(tool) || only_looks(tool))) set_tool(ToolNumber::LayerAdjuster);
     insert_pasted_floater(item, {top, left});
     const paste_place place{left, top};
     rec_fields(token_paste, kPaste, &place);
