@@ -3,6 +3,7 @@
 #include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Distortion/Mosaic.h"
@@ -52,7 +53,7 @@ void remove_what_lies_outside(canvas& doc) {
     for (queue *at = doc.children.next, *next; at != &doc.children; at = next) {
         next = at->next;
         auto* item = static_cast<cruiser*>(at);
-        if (!EmptyRect(&item->bounds) && is_outside(item->bounds)) kill_floater(&doc, item, true);
+        if (!EmptyRect(&item->bounds) && is_outside(bounds_with_members(item))) kill_floater(&doc, item, true);
     }
     for (queue *at = doc.friskets.next, *next; at != &doc.friskets; at = next) {
         next = at->next;
