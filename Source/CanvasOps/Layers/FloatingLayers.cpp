@@ -150,7 +150,7 @@ layer* duplicate_pixels(layer* into, layer* item, const Rect* r) {
     if (!copy) return nullptr;
     copy->kind = item->kind;
     place(copy, item->bounds);
-    if (!copy_planes(item, copy) || !duplicate_children(item, copy, nullptr)) {
+    if (!copy_planes(item, copy) || !duplicate_children(item, copy, r)) {
         dispose_cruiser(copy);
         return nullptr;
     }
