@@ -3,6 +3,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Layers/FloatingLayers.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
@@ -335,6 +336,7 @@ static std::unique_ptr<cruiser_group> copy_layers(canvas& doc) {
     for (cruiser* item : listed<cruiser>(doc.children)) {
         cruiser* copy = copies ? duplicate_cruiser(item, &item->bounds) : nullptr;
         if (!copy) return nullptr;
+        take_sources_along(copy);
         insqueue(copies->children.prev, copy);
     }
     return copies;
