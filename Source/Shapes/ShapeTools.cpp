@@ -7,6 +7,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Shapes/CurveDrag.h"
+#include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
@@ -97,7 +98,9 @@ class CShapeTool : public CTool {
         Use(e);
         if (finds_nothing) return is_on_locked_shape(e) ? show_hint(LayerHint::Locked) : tell_that_for_shapes();
         // The shape is chosen, so that the point can be seen.
-        if (id == ToolNumber::AddPoint || id == ToolNumber::ConvertPoint) control_point_shape_selection_scan();
+        if (id != ToolNumber::AddPoint && id != ToolNumber::ConvertPoint) return;
+        control_point_shape_selection_scan();
+        rec_full_selection_path();
     }
     void Use(const DocEvent& e) const {
         switch (id) {
