@@ -206,14 +206,15 @@ void BLTrackerBuddy::TakeInChanges() {
 bool BLTrackerBuddy::SaveList() {
     const FileTurn turn(path());
     TakeInChanges();
-    on_disk.clear();
+    std::set<std::string> written;
     std::string list = "<?xml version=\"1.0\"?>\n<umbrane-tracker-list>\n";
     for (const BLTrackerItem& item : items)
-        list += *on_disk.insert(as_text(item)).first;
+        list += *written.insert(as_text(item)).first;
     list += "</umbrane-tracker-list>\n";
     const std::string text = list + key_line(list);
     if (ReplaceFileContents(path(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr)
         return say_file_not_saved(file_name);
+    on_disk = std::move(written);
     SaveTrackerKey(TQzStringUTF8::FromUTF8(path()), file_name); // where earlier versions look for it
     return true;
 }

@@ -499,6 +499,10 @@ TEST_F(ChoosingBrushes, TwoProgramsKeepEachOthersFavourites) {
     ASSERT_TRUE(first.SaveList());
     second.LoadList(false);
     add(first, 7);
+    {
+        const FullDisk disk(0);
+        EXPECT_FALSE(first.SaveList()); // once there is room, it is there still
+    }
     first.DeleteItem(3); // the oldest
     add(second, 8);
     ASSERT_TRUE(first.SaveList() && second.SaveList());
