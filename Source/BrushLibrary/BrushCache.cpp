@@ -9,6 +9,7 @@
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 
 #include <filesystem>
+#include <utility>
 
 bool variants_as_stored = false, variants_as_shipped = false;
 
@@ -16,11 +17,13 @@ namespace {
 
 struct HeldBrush {
     BrushDefinition brush;
-    DabFile dab; // only of a brush that paints with it
+    DabFile dab;         // only of a brush that paints with it
+    std::string changes; // their file; another library or workspace may have a brush of that name
 
     static HeldBrush now() {
         const BrushDefinition& brush = *BrushSubstitution::instance().getMainBrush();
-        return {brush, brush.dab_type == DabType::Captured ? captured_dab_file() : nullptr};
+        return {brush, brush.dab_type == DabType::Captured ? captured_dab_file() : nullptr,
+                compute_variant_path(CurrentBrushSelection::keys(), VariantFile::Cached, ContentDomain::User)};
     }
 };
 
@@ -40,6 +43,7 @@ BrushDefinition with_colours_of(BrushDefinition brush, const BrushDefinition& st
 std::optional<HeldBrush> changed_brush(const BrushKeys& keys) {
     if (variants_as_stored || !as_taken || keys.variant.empty()) return {};
     HeldBrush held = HeldBrush::now();
+    if (held.changes != as_taken->changes) return {};
     if (held.dab == as_taken->dab && with_colours_of(held.brush, as_taken->brush) == as_taken->brush) return {};
     return held;
 }
@@ -73,13 +77,13 @@ void update_brush_cache() {
     const BrushKeys keys = CurrentBrushSelection::keys();
     const auto held = changed_brush(keys);
     if (!held) return;
-    as_taken = held;
+    const auto before = std::exchange(as_taken, held);
     const auto stored = open_base_variant_file(keys);
     if (!stored) return; // it is gone
-    if (is_as_stored(*held, *stored))
-        forget_changes_of(keys);
-    else if (!save_copy(keys, {with_colours_of(held->brush, *stored), held->dab}))
-        say_file_not_saved(keys.variant);
+    if (is_as_stored(*held, *stored)) return forget_changes_of(keys);
+    if (save_copy(keys, {with_colours_of(held->brush, *stored), held->dab})) return;
+    as_taken = before; // there may be room the next time
+    say_file_not_saved(keys.variant);
 }
 
 std::optional<BrushDefinition> open_variant_as_left(const BrushKeys& brush) {
