@@ -66,9 +66,10 @@ bool save_copy(const BrushKeys& keys, HeldBrush held) {
     const auto path = [&](VariantFile file) { return compute_variant_path(keys, file, ContentDomain::User); };
     std::error_code error;
     std::filesystem::create_directories(compute_category_path(keys, ContentDomain::User), error);
-    std::filesystem::remove(path(VariantFile::CachedPicture), error);
-    return (!held.dab || ReplaceFileContents(path(VariantFile::CachedPicture), *held.dab) == noErr) &&
-           save_definition_file(held.brush, path(VariantFile::Cached));
+    if (held.dab && ReplaceFileContents(path(VariantFile::CachedPicture), *held.dab) != noErr) return false;
+    if (!save_definition_file(held.brush, path(VariantFile::Cached))) return false;
+    if (!held.dab) std::filesystem::remove(path(VariantFile::CachedPicture), error);
+    return true;
 }
 
 } // namespace
