@@ -199,7 +199,8 @@ bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, 
         if (with_undo && source != doc && open_undo_step)
             open_undo_step->menu_name = IndexedString(kTextList, copy ? kCopyToPieceTitle : kCutToPieceTitle);
         deselect_floater(doc, false);
-        insqueue(source->children.prev, item);
+        // Beside a piece that couldn't be dropped: with what floated on it, that would go when it is.
+        insqueue(holder_of(doc, source) ? source : source->children.prev, item);
         if (mask_in_force(source)) copy_layer_mask(source, item); // what it hides stays hidden
         if (!copy) {
             item->flags |= source->flags & kCruiserHidden;
