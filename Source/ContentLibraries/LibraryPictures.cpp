@@ -161,6 +161,26 @@ bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int1
     return true;
 }
 
+static bool has_pieces(cruiser* item) { return item->kind == CruiserKind::Layer && as_container(item); }
+
+// The portfolio keeps no pieces: there they lie above their layer, in a group.
+static std::unique_ptr<cruiser> with_pieces_apart(cruiser& item) {
+    std::unique_ptr<cruiser> copy(duplicate_cruiser(&item, &item.bounds));
+    if (!copy) return nullptr;
+    if (has_pieces(copy.get())) {
+        cruiser_group* group = make_empty_cruiser_group();
+        insqueue(&group->children, copy.release());
+        copy.reset(group);
+    }
+    for (cruiser* each : with_members(copy.get()))
+        while (has_pieces(each)) {
+            queue* topmost = static_cast<cruiser_group*>(each)->children.prev;
+            remqueue(topmost);
+            insqueue(each, topmost);
+        }
+    return copy;
+}
+
 bool save_cruiser_to_portfolio(canvas* doc, cruiser* item) {
     constexpr int16_t kNameDialog = 1281, kReplace = 131, kNoShapes = 540, kOnlyImageLayers = 570, kReadOnly = 1955;
     portfolio_port* port = GetImagePortfolioPort();
@@ -174,7 +194,10 @@ bool save_cruiser_to_portfolio(canvas* doc, cruiser* item) {
     else
         return false;
     if (!may_take_name(LibraryKind::Portfolio, name, kReplace)) return false;
-    if (!save_floating_item(*port, *item, name)) return false;
+    const bool in_parts = std::ranges::any_of(with_members(item), has_pieces);
+    const std::unique_ptr<cruiser> apart = in_parts ? with_pieces_apart(*item) : nullptr;
+    if (in_parts && !apart) return stop_alert(kNoMemoryMessage), false;
+    if (!save_floating_item(*port, apart ? *apart : *item, name)) return false;
     redo_portfolio();
     return true;
 }
