@@ -243,10 +243,12 @@ void option_copy_proc(cruiser* item) {
     if ((copy_memory_error = !copy)) return;
     insqueue(item, copy);
     add_undo_insert(copy, nullptr);
-    item->selected = false;
+    for (cruiser* each : with_members(item)) { // a piece of it may be chosen, too
+        each->selected = false;
+        if (doc->current_layer == each) set_floating_picture(doc, copy);
+    }
     deselect_all_control_points_in(item);
     copy->selected = true;
-    if (doc->current_layer == item) set_floating_picture(doc, copy);
     leave_next_text(item, copy);
     inval_floating_selection(doc, copy);
 }
