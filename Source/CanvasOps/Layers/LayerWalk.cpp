@@ -174,6 +174,7 @@ queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds) {
     Rect all;
     undo_stack_entry* step = open_undo_step;
     for (cruiser* item : selected_items(doc, false)) {
+        item->selected = false;
         // Selected layers may lie in one that has moved already.
         if (real_find_enclosing_group(group, item)) continue;
         if (step && step->kind == kUndoGrouped) {
@@ -187,7 +188,6 @@ queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds) {
         if (!place || place == item) place = item->next;
         remqueue(item);
         insqueue(&group->children, item);
-        item->selected = false;
         deselect_all_control_points_in(item);
     }
     if (!EmptyRect(&all)) *bounds = all;
