@@ -261,9 +261,6 @@ bool document_writer::WritePixels(picture& p, RIFF_Header& head, int top, int le
     head.version = kRiffExtended;
     head.kind = RiffKind::Pixels;
     head.levels = riff_reader::kLevels;
-    head.flags |= RawFlag(head.columns);
-    constexpr int kOtherChunks = 5;
-    riff_writer section(out, head, channels + kOtherChunks + has_depth);
     const int columns = head.columns;
     std::vector<coded_plane> planes;
     const auto add = [&](const picture_database& plane, uint16_t kind, int index) {
@@ -295,6 +292,12 @@ bool document_writer::WritePixels(picture& p, RIFF_Header& head, int top, int le
                               }
                           }});
     if (has_depth) add(p.depth_plane, RiffKind::Depth, index + 1);
+
+    // A layer that was moved far is mostly clear. What would be too large as it is then fits in code, row by row.
+    const bool fits = uint64_t{4} * planes.size() * head.rows * head.columns < UINT32_MAX;
+    if (fits) head.flags |= RawFlag(columns);
+    constexpr int kOtherChunks = 5;
+    riff_writer section(out, head, channels + kOtherChunks + has_depth);
     WriteRows(section, head, top, planes);
 
     int16_t id = 0;

@@ -325,6 +325,7 @@ void riff_writer::ro_chunk(uint16_t chunk_kind, int index) {
 void riff_writer::ro_scan(const void* row) {
     if (!(head.flags & kRiffRaw)) {
         encode_row(code, buffers.Difference(row), buffers.Stride(), record);
+        fits = fits && record.size() <= UINT16_MAX;
         return Write(record);
     }
     if (!RiffKind::is_pixels(kind)) return Write({static_cast<const uint8_t*>(row), buffers.Length()});
