@@ -376,6 +376,7 @@ void restore_pixels(step& entry) {
         exchange_whole_layer(entry, item);
     else
         exchange_saved_tiles(entry);
+    item.SetCacheDirty(true);
     std::swap(entry.saved_offset.h, item.offset_h);
     std::swap(entry.saved_offset.v, item.offset_v);
     std::swap(entry.bounds, item.bounds);
