@@ -254,6 +254,7 @@ void rec_added_colors(size_t first) {
         rec_token(token_add_color_to_color_set);
     }
     rec_color_change(true, fore_rgb_color);
+    record_tool_without_colour();
 }
 
 void add_color_to_color_set_index(int16_t index) {

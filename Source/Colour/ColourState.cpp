@@ -85,11 +85,7 @@ bool has_colour(int16_t tool) {
 
 void record(bool current) {
     rec_color_change(current, current ? fore_rgb_color : back_rgb_color);
-    // When it is played, it takes the brush, as if the user had chosen it.
-    const auto* tool = Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool();
-    if (has_colour(tool->id) || !(colours_are_lent || tool->IsBrushingTool())) return;
-    record_tool();
-    if (stamp_in_hand() || tool->id == ToolNumber::Cloner) rec_clone_points();
+    record_tool_without_colour();
 }
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
@@ -153,6 +149,13 @@ void set_slider(Fixed& slider, int16_t category, Fixed value) {
 }
 
 } // namespace
+
+void record_tool_without_colour() {
+    const auto* tool = Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool();
+    if (has_colour(tool->id) || !(colours_are_lent || tool->IsBrushingTool())) return;
+    record_tool();
+    if (stamp_in_hand() || tool->id == ToolNumber::Cloner) rec_clone_points();
+}
 
 void init_color_picker() {
     edit(true);

@@ -25,6 +25,7 @@ void drag_color_hsv(uint32_t hsv); // a step of a drag: shown at once and not re
 void end_color_drag(e_color_selector changed = e_color_selector::edited); // records the last one
 void set_fg_bg_colors(uint32_t current, uint32_t background);
 void swap_colors();
+void record_tool_without_colour(); // the one in hand, if playing a colour puts it away
 
 // To be called after a new RGB value was stored in a pair. The colour isn't recorded.
 void total_rgb_change(e_color_selector changed, bool dragging = false);

@@ -210,6 +210,7 @@ void CMDAddSwatchToColorSet(const CMDParams&) {
     rec_color_change(true, swatch & 0xFFFFFF);
     add_color_to_color_set(swatch);
     rec_color_change(true, in_hand);
+    record_tool_without_colour();
 }
 
 void CMDMakeMixerColorSet(const CMDParams&) {
