@@ -423,17 +423,14 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
     if (!has_layers_to_move() || !chosen_layers_are_free()) return;
     if (!repeats || begun != newest_undo_stamp(canvas::main_buffer)) init_operations_undo(token_float_delta_move);
     begun = newest_undo_stamp(canvas::main_buffer);
-    auto dh = RoundHalfAway<int16_t>(offset[0] / 65536.0), dv = RoundHalfAway<int16_t>(offset[1] / 65536.0);
+    const Point way = reachable_move(*canvas::main_buffer, {.v = RoundHalfAway<int16_t>(offset[1] / 65536.0),
+                                                            .h = RoundHalfAway<int16_t>(offset[0] / 65536.0)});
     for (cruiser* item : selected_floaters()) {
-        const Point reached = reachable_move(*canvas::main_buffer, *item, {.v = dv, .h = dh});
-        dh = reached.h, dv = reached.v;
-    }
-    for (cruiser* item : selected_floaters()) {
-        add_undo_trans(item, dh, dv);
-        move_floater(item, dh, dv);
+        add_undo_trans(item, way.h, way.v);
+        move_floater(item, way.h, way.v);
     }
     canvas::main_buffer->dirty = true; // also when it was before: the thumbnails follow
-    rec_float_delta_move(dh, dv);
+    rec_float_delta_move(way.h, way.v);
     update_layer_corner_info(true);
     if (const int16_t hint = HintOfNudge(*canvas::main_buffer)) show_hint_until_rest(hint);
     tell_if_hidden(canvas::main_buffer->current_layer);

@@ -394,11 +394,9 @@ void move_floater(cruiser* item, int16_t dh, int16_t dv) {
 
 void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step) {
     if (!chosen_layers_are_free()) return;
-    for (cruiser* item : selected_floaters()) {
-        const Point reached = reachable_move(*doc, *item, {.v = dv, .h = dh});
-        dh = reached.h;
-        dv = reached.v;
-    }
+    const Point reached = reachable_move(*doc, {.v = dv, .h = dh});
+    dh = reached.h;
+    dv = reached.v;
     const bool undoable = !own_step || init_operations_undo(token_float_delta_move);
     for (cruiser* item : selected_floaters()) {
         move_floater(item, dh, dv);

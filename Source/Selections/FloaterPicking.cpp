@@ -67,6 +67,12 @@ Point reachable_move(const canvas& doc, cruiser& item, Point wish) {
             .h = reachable(wish.h, page.right, own.left, own.right)};
 }
 
+Point reachable_move(const canvas& doc, Point wish) {
+    for (cruiser* item : selected_floaters())
+        wish = reachable_move(doc, *item, wish);
+    return wish;
+}
+
 void add_delta_group(cruiser* item, int16_t dh, int16_t dv) {
     item->offset_h = static_cast<int16_t>(item->offset_h + dh);
     item->offset_v = static_cast<int16_t>(item->offset_v + dv);

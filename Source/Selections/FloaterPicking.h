@@ -30,5 +30,6 @@ extern bool copy_memory_error;
 
 // How far an item can go of a wished way before its planes, which span the page too, would become too large.
 Point reachable_move(const canvas& doc, cruiser& item, Point wish);
+Point reachable_move(const canvas& doc, Point wish); // of all that are chosen, together
 // Moves an item, and what it holds, by whole pixels.
 void add_delta_group(cruiser* item, int16_t dh, int16_t dv);
