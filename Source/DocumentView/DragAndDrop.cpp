@@ -28,8 +28,10 @@
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/Shapes/PathStrings.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 
 namespace {
@@ -220,8 +222,11 @@ void drop_on_portfolio(canvas* doc, bool is_copy, bool made_for_this) {
     } else if (stored) {
         const CMetaUndo one_step(doc, L"Undo", L"Portfolio");
         if (made_for_this) one_step.TakeIn(newest_undo_stamp(doc), 2);
+        // A script deletes all that are chosen, and then chooses the layer below. So both choices are recorded.
+        rec_body_token(nullptr, token_item_selection_path, 0, create_specific_selection_path(item));
         inval_floating_selection(doc, item);
         kill_floating_selection(doc, item, true);
     }
     redo_floating_picture();
+    rec_item_selection_path(false);
 }
