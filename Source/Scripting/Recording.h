@@ -53,14 +53,15 @@ void rec_pascal_string(int16_t token, const unsigned char* text);
 void rec_pascal_string_direct(session_channel* channel, int16_t token, const unsigned char* text);
 
 // The tokens of scripts themselves.
-inline constexpr int16_t kScriptVersion = 8;
+inline constexpr int16_t kScriptVersion = 9;
 // What older sessions keep otherwise: names of libraries and numbers of methods before the first of these, places and
 // angles of the pen before the second, the eraser's opacity before the third. Before the fourth a brush is told by how
 // it differed from the user's own of its name, not from the one that ships, and a paper, pattern, nozzle or image by
-// its name alone, whatever has it where the script is played. Before the fifth a brush doesn't come along whole, and
-// before the sixth an eraser takes less under a light hand.
+// its name alone, whatever has it where the script is played. Before the fifth a brush doesn't come along whole,
+// before the sixth an eraser takes less under a light hand, and before the seventh a piece is put down without those
+// that it covers.
 inline constexpr int16_t kPresentNames = 3, kPlacesOnPage = 4, kEraserOfStrokes = 5, kShippedItems = 6,
-                         kWholeBrushes = 7, kFirmErasers = 8;
+                         kWholeBrushes = 7, kFirmErasers = 8, kCoveredPieces = 9;
 void rec_script_version_number(int16_t version);
 void rec_script_version_number_direct(session_channel* channel, int16_t version);
 void rec_time(session_channel* channel, int16_t token, const DateTimeRec& time);

@@ -14,6 +14,7 @@
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -37,6 +38,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/Ownership.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -297,6 +299,19 @@ picture* last_loose_floater(cruiser_group& holder) {
     return nullptr;
 }
 
+// After the loose ones that it covers, from the bottom up. Put down later, those would cover it.
+std::vector<cruiser*> with_covered(const layer& holder, cruiser* piece) {
+    std::vector<cruiser*> pieces{piece};
+    if (plays_script_before(kCoveredPieces)) return pieces;
+    for (queue* at = piece->prev; at != &holder.children; at = at->prev) {
+        auto* below = static_cast<cruiser*>(at);
+        const bool loose = below->kind == CruiserKind::Layer && !below->is_hidden() && !is_locked(below);
+        const auto covers = [below](const cruiser* item) { return rects_overlap(item->bounds, below->bounds); };
+        if (loose && std::ranges::any_of(pieces, covers)) pieces.insert(pieces.begin(), below);
+    }
+    return pieces;
+}
+
 // A layer with handles shows its source, and would lose what is merged into it. It becomes pixels, and the copies of
 // what floated on it take the places of those. False when memory is short.
 bool take_handles_off(canvas* doc, layer& holder, std::vector<cruiser*>& floating) {
@@ -447,7 +462,8 @@ bool drop_on_holders(canvas* doc, std::vector<cruiser*> pieces, bool keep) {
 bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     cruiser* piece = floating ? floating : doc->current_layer;
     const layer* holder = holder_of(doc, piece);
-    return holder && !is_locked(holder) && (keep || !is_locked(piece)) && drop_on_holders(doc, {piece}, keep);
+    if (!holder || is_locked(holder) || (!keep && is_locked(piece))) return false;
+    return drop_on_holders(doc, keep ? std::vector{piece} : with_covered(*holder, piece), keep);
 }
 
 cruiser* settle_floaters(canvas* doc, cruiser* item) {
@@ -459,7 +475,7 @@ cruiser* settle_floaters(canvas* doc, cruiser* item) {
     cruiser_group* container = as_container(item);
     if (!container) {
         if (!drop_floater_on_layer(doc, static_cast<picture*>(item), false)) return item;
-        rec_token(token_drop);
+        rec_token_and_flags(token_drop, kAlternateToken);
         return settle_floaters(doc, doc->current_layer); // more may float there
     }
     picture* last = last_loose_floater(*container);

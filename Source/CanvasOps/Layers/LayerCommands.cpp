@@ -314,7 +314,14 @@ bool proc_float_select(int16_t mode, session_channel* channel, token_header* hea
     if (mode == kPlayMode && set_float_path(path)) rec_fields(token_float_select, kPath, path);
     return true;
 }
-COMMAND_HANDLER(drop, drop_btn_proc)
+bool proc_drop(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_drop, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    if (!(header->flags & kAlternateToken)) return drop_btn_proc(), true;
+    // What was put down for something else, such as a new selection.
+    if (drop_floater_on_layer(canvas::main_buffer, nullptr, false)) rec_token_and_flags(token_drop, kAlternateToken);
+    return true;
+}
 COMMAND_HANDLER(floatwin_dropall, do_drop_all)
 COMMAND_HANDLER(trim, trim_btn_proc)
 COMMAND_HANDLER(collapse, collapse_btn_proc)
