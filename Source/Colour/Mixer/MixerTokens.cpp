@@ -20,6 +20,8 @@ constexpr body_token kForm{token_loaded_paint, kLoaded};
 // What a replay has, of the row and of the square.
 std::vector<uint32_t> known[2];
 
+bool takes_square() { return bdef.dab_type != DabType::DigitalOilTool; } // oily bristles as well
+
 void Record(const Loaded& head, const std::vector<uint32_t>& colours) {
     std::vector<uint8_t> body(colours.size() * sizeof(uint32_t));
     for (size_t i = 0; i < colours.size(); ++i)
@@ -36,13 +38,16 @@ void forget_loaded_paint() {
 
 void keep_loaded_paint() {
     if (!is_recording()) return;
-    for (const bool square : {false, true})
-        known[square] = g_ColorMixCanvas.LoadedPaint(square);
+    for (const bool square : {false, true}) {
+        std::vector<uint32_t> now = g_ColorMixCanvas.LoadedPaint(square);
+        if (square != takes_square() && now != known[square]) now.clear(); // not recorded before a brush takes it
+        known[square] = std::move(now);
+    }
 }
 
 void rec_loaded_paint() {
     if (!is_recording()) return;
-    const bool square = !bdef.is_digital_oil_brush();
+    const bool square = takes_square();
     const std::vector<uint32_t> colours = g_ColorMixCanvas.LoadedPaint(square);
     if (colours.empty() || colours == known[square]) return;
     Record({static_cast<int16_t>(colours.size()), g_ColorMixCanvas.IsReversed()}, colours);
