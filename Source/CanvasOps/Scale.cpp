@@ -41,7 +41,7 @@ namespace {
 
 constexpr int16_t kScaling = 189, kResizing = 156;
 
-// Where no wet paint is, its cells must mix as clear white ones.
+// Where no wet paint is, its cells must mix as clear white ones. Left so, they would count as paint.
 bool resize_wet_paint(const plane_work& work) {
     picture_database copy;
     const Rect size{0, 0, static_cast<int16_t>(RectHeightOf(work.from_area)),
@@ -55,7 +55,14 @@ bool resize_wet_paint(const plane_work& work) {
         copy->pb_put(y, 0, size.right, row.data());
     }
     DigitalWet::ActivateTransparency(copy);
-    return resize_area(copy, size, work.to, work.to_area, true, work.progress) == kResized;
+    if (resize_area(copy, size, work.to, work.to_area, true, work.progress) != kResized) return false;
+    row.resize(RectWidthOf(work.to_area));
+    for (int y = work.to_area.top; y < work.to_area.bottom; ++y) {
+        work.to->pb_get(y, work.to_area.left, RectWidthOf(work.to_area), row.data());
+        std::ranges::replace(row, 0x00FFFFFFu, 0u);
+        work.to->pb_put(y, work.to_area.left, RectWidthOf(work.to_area), row.data());
+    }
+    return true;
 }
 
 class Scaling : public Reshaping {
