@@ -15,6 +15,7 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
@@ -29,6 +30,7 @@
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/WetMedia/WatercolourTurns.h"
 #include "Source/WetMedia/WetLayer.h"
+#include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
 
 #include <bit>
@@ -516,6 +518,11 @@ void load_background_into_water_color_layer(bool record) {
     Rect in_layer = page;
     OffsetRect(&in_layer, -item->offset_h, -item->offset_v);
 
+    if (record && doc->digital_wet && !doc->digital_wet->AllDry()) { // or its paint would stay behind
+        save_for_undo(doc, &page, token_dry);
+        DigitalWet::Dry(doc, global_wet_fringe); // a script's command does so as well
+        done_with_undo();
+    }
     if (record) save_floating_for_undo(doc, item, &in_layer, token_load_background_into_water_color_layer);
     const auto density = ColorConverter::GetRGB2CMYTable();
     std::vector<uint32_t> colors(static_cast<size_t>(doc->width)), dye(colors.size());
