@@ -16,27 +16,29 @@ namespace {
 constexpr int kSub = 4; // samples along each side of a pixel
 constexpr int kFullCoverage = kSub * kSub;
 
-// An edge that is not level. Places are 16.16 numbers of samples.
+// An edge that is not level. Places are 16.16 numbers of samples, and may lie beyond the page.
 struct segment {
     int start_row;
-    uint32_t x, end_y;
+    int64_t x, end_y;
     double step;
     int direction;
 };
 
-uint32_t to_samples(Fixed value) { return static_cast<uint32_t>(std::clamp(value, 0, 0x3FFF0000)) * kSub; }
-int rounded_up(uint32_t value) { return static_cast<int>((uint64_t{value} + 0xFFFF) >> 16); }
+int64_t to_samples(Fixed value) { return int64_t{value} * kSub; }
+int rounded_up(int64_t value) { return static_cast<int>((value + 0xFFFF) >> 16); }
+// std::floor is slow, and needed only beyond the page's left edge.
+int64_t rounded_down(double value) { return Truncate<int64_t>(value < 0 ? std::floor(value) : value); }
 
 void add_segments(const frisket& path, int rows, std::vector<segment>& segments) {
     for (size_t i = 1; i < path.points.size(); ++i) {
         CFixedPoint2 top = path.points[i - 1], bottom = path.points[i];
         const bool upwards = bottom.y < top.y;
         if (upwards) std::swap(top, bottom);
-        const uint32_t y0 = to_samples(top.y), y1 = to_samples(bottom.y);
-        const int row = rounded_up(y0);
-        if (y0 == y1 || row >= rows) continue;
+        const int64_t y0 = to_samples(top.y), y1 = to_samples(bottom.y);
+        const int row = std::max(rounded_up(y0), 0);
+        if (y0 == y1 || y1 <= 0 || row >= rows) continue;
         const double x0 = to_samples(top.x), step = (to_samples(bottom.x) - x0) * kFixedOne / (y1 - y0);
-        const auto x = Truncate<uint32_t>(x0 + step * (1.0 * row * kFixedOne - y0) / kFixedOne);
+        const int64_t x = rounded_down(x0 + step * (1.0 * row * kFixedOne - y0) / kFixedOne);
         segments.push_back({row, x, y1, step, upwards ? -1 : 1});
     }
     for (const frisket* hole : listed<const frisket>(path.holes))
@@ -50,6 +52,7 @@ public:
         : pixels(pixels), width(width), inverted(inverted), changes(width + 2), row(width) {}
 
     void AddSpan(int from, int to) {
+        from = std::max(from, 0);
         to = std::min(to, width * kSub);
         if (from >= to) return;
         changes[from / kSub] += kSub - from % kSub;
@@ -135,11 +138,11 @@ Rect scan_convert(const frisket& path, bool inverted, picture_database& pixels, 
     for (int r = waiting.back().start_row; r < rows && (r % kSub || !waiting.empty() || !active.empty()); ++r) {
         for (; !waiting.empty() && waiting.back().start_row == r; waiting.pop_back())
             active.push_back(waiting.back());
-        std::erase_if(active, [r](const segment& edge) { return edge.end_y <= static_cast<uint32_t>(r) << 16; });
+        std::erase_if(active, [r](const segment& edge) { return edge.end_y <= int64_t{r} << 16; });
         add_spans(active, path.has(frisket::kWinding), coverage);
         if (r % kSub == kSub - 1) coverage.Write(r / kSub);
         for (segment& edge : active)
-            edge.x = Truncate<uint32_t>(edge.x + edge.step);
+            edge.x = rounded_down(edge.x + edge.step);
     }
     return coverage.written;
 }

@@ -71,6 +71,10 @@ TEST_F(PathsTest, ManyEdgesOnALineAndPathsBeyondThePictureAreRendered) {
         append_frisket(comb->holes, make_rectangle_frisket({0, x, 20, static_cast<int16_t>(x + 1)}));
     Select(comb);
     EXPECT_EQ(SelectedArea(), 2000);
+
+    Open(40, 40);
+    Select(Polygon({{-10, 10}, {10, -10}, {30, 10}, {10, 30}})); // lacks two corners of 100 each
+    EXPECT_NEAR(SelectedArea(), 600, 5);
 }
 
 TEST_F(PathsTest, BlocksHaveTheirStoredFormAndDamagedOnesAreRefused) {
