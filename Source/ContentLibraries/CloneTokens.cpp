@@ -85,17 +85,22 @@ bool stamp_in_hand() { return Tessary::Umbrane::Tools::CToolSelector::CurrentToo
 
 void place_clone_source_point(canvas* doc, Point p) {
     marked_page = doc;
-    change_points([doc, p] {
+    std::vector<Point> last; // of four, with which the brush goes on cloning until all are placed anew
+    change_points([doc, p, &last] {
+        const bool several = clone_max > 1 && !stamp_in_hand();
         // Nobody has said yet where several points lead: to the picture's corners, from where they can be dragged.
-        if (clone_max > 1 && !stamp_in_hand() &&
-            (clone_awaiting || (clone_cnt == clone_max && points_lie_in_place()))) {
+        if (several && (clone_awaiting || (clone_cnt == clone_max && points_lie_in_place()))) {
             clone_awaiting = clone_max;
             use_as_clone_source(doc);
+        } else if (several && clone_cnt == 4 && as_document(clone_source)) {
+            for (int i = 0; i < clone_cnt; ++i)
+                last.push_back({.v = clone_org_v[i], .h = clone_org_h[i]});
         }
         add_clone_src_cp(p);
         if (!stamp_in_hand()) change_clone_source(doc);
     });
     hide_tracing_paper();
+    std::ranges::for_each(last, rec_clone_src_add); // a script loses them as it takes the source anew
     rec_clone_src_add(p);
 }
 
