@@ -134,10 +134,8 @@ void new_mode(int16_t id) {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     const int16_t before = CToolSelector::CurrentTool();
     bool pathsChanged = false;
-    if (before != id) {
-        if (area) pathsChanged = ChangeOverlays(*area, before, id);
-        rec_new_mode(id);
-    }
+    if (before != id && area) pathsChanged = ChangeOverlays(*area, before, id);
+    if (before != id || id == ToolNumber::MagicWand) rec_new_mode(id); // it puts the selection aside each time
     CToolSelector::Instance().SetNewTool(id);
     const int16_t now = CToolSelector::CurrentTool();
     if (selects_area(now)) rect_subtool = static_cast<int16_t>(now - ToolNumber::RectSelection);
