@@ -94,7 +94,6 @@ std::optional<BrushDefinition> brush_of_its_time(const BrushKeys& brush, const p
 
 // The painter's own brush of that name stays as it is, and what the script or the look sets isn't his doing.
 bool take_as_recorded(const BrushKeys& brush, bool is_here, const CarriedItemPtr& own, const playback_state& state) {
-    update_brush_cache();
     const ScopedValue recorded(variants_as_stored, true);
     const ScopedValue shipped(variants_as_shipped, state.version >= kShippedItems);
     if (is_here && !address_variant(brush.library, brush.category, brush.variant, true)) return false;

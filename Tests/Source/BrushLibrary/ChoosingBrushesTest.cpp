@@ -327,6 +327,7 @@ TEST_F(ChoosingBrushes, ComeAlongWithScripts) {
     for (session_channel* played : {&script, &old}) {
         goto_brush_by_key("Pens", "Ink Pen");
         bdef.radius = 7;
+        update_brush_cache(); // as when a script begins
         playback_state state;
         for (token_header header; read_header(played, &header);)
             ASSERT_TRUE(handler_of(header)(kPlayMode, played, &header, as_cursor(&state), false));
