@@ -70,6 +70,13 @@ const canvas* marked_page = nullptr; // where the source was placed last; it may
 
 void rec_clone_src_add(Point p) { rec_fields(token_clone_src_add, kPoint, &p); }
 
+std::vector<Point> source_points() {
+    std::vector<Point> points;
+    for (int i = 0; i < clone_cnt; ++i)
+        points.push_back({.v = clone_org_v[i], .h = clone_org_h[i]});
+    return points;
+}
+
 // Unlike handle_check_box: the texts of scripts have 0 and 1 here, not "unchecked" and "checked".
 bool handle_option(int16_t parameter, int16_t label, void (*toggle)(bool), int16_t mode, session_channel* channel,
                    char** cursor) {
@@ -93,8 +100,7 @@ void place_clone_source_point(canvas* doc, Point p) {
             clone_awaiting = clone_max;
             use_as_clone_source(doc);
         } else if (several && clone_cnt == 4 && as_document(clone_source)) {
-            for (int i = 0; i < clone_cnt; ++i)
-                last.push_back({.v = clone_org_v[i], .h = clone_org_h[i]});
+            last = source_points();
         }
         add_clone_src_cp(p);
         if (!stamp_in_hand()) change_clone_source(doc);
@@ -115,8 +121,7 @@ void rec_clone_points() {
     if (source && *name(*source)) { // a picture's own source has no name, and its points are the corners
         const bool elsewhere = source != canvas::main_buffer;
         if (elsewhere) rec_pascal_string(token_change_file, PStr(name(*source)));
-        for (int i = 0; i < clone_cnt; ++i)
-            rec_clone_src_add({.v = clone_org_v[i], .h = clone_org_h[i]});
+        std::ranges::for_each(source_points(), rec_clone_src_add);
         if (elsewhere) rec_pascal_string(token_change_file, PStr(name(*canvas::main_buffer)));
     }
     for (int i = 0; i < clone_max - clone_awaiting; ++i) {

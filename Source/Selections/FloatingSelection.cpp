@@ -291,11 +291,13 @@ void select_coverage_of(canvas* doc, const std::vector<cruiser*>& pieces) {
     show_dropped_selection(doc);
 }
 
-// The topmost that is neither hidden nor locked, or null.
+// What is hidden was put aside, and what is locked stays.
+bool is_loose(const cruiser* item) { return !item->is_hidden() && !is_locked(item); }
+
+// The topmost, or null.
 picture* last_loose_floater(cruiser_group& holder) {
     for (queue* at = holder.children.prev; at != &holder.children; at = at->prev)
-        if (auto* item = static_cast<cruiser*>(at); !item->is_hidden() && !is_locked(item))
-            return dynamic_cast<picture*>(item);
+        if (auto* item = static_cast<cruiser*>(at); is_loose(item)) return dynamic_cast<picture*>(item);
     return nullptr;
 }
 
@@ -305,9 +307,9 @@ std::vector<cruiser*> with_covered(const layer& holder, cruiser* piece) {
     if (plays_script_before(kCoveredPieces)) return pieces;
     for (queue* at = piece->prev; at != &holder.children; at = at->prev) {
         auto* below = static_cast<cruiser*>(at);
-        const bool loose = below->kind == CruiserKind::Layer && !below->is_hidden() && !is_locked(below);
         const auto covers = [below](const cruiser* item) { return rects_overlap(item->bounds, below->bounds); };
-        if (loose && std::ranges::any_of(pieces, covers)) pieces.insert(pieces.begin(), below);
+        if (below->kind == CruiserKind::Layer && is_loose(below) && std::ranges::any_of(pieces, covers))
+            pieces.insert(pieces.begin(), below);
     }
     return pieces;
 }

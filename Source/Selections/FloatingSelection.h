@@ -27,10 +27,11 @@ void imprint_floating_selection_mask(canvas* doc);
 uint16_t opacity_within(const layer& holder, const layer& floating);
 
 layer* holder_of(canvas* doc, cruiser* item); // the layer on which it floats, or null
-// Merges an image layer (null: the current one) into the one that holds it, as a step of undo; unless kept, it goes and
-// its holder becomes current. False when it floats on no layer, or on a locked one.
+// Merges an image layer (null: the current one) into the one that holds it, as a step of undo; unless kept, those that
+// it covers are merged before it, all go, and their holder becomes current. False when it floats on no layer, or on a
+// locked one.
 bool drop_floater_on_layer(canvas* doc, picture* item, bool keep);
-// The same for several, none of them on a locked layer.
+// Merges just these, one after the other; none floats on a locked layer.
 bool drop_on_holders(canvas* doc, std::vector<cruiser*> pieces, bool keep);
 // Merges what floats on an image layer, or that layer itself when it floats; returns the layer that holds the pixels
 // then. What is hidden was put aside and goes on floating; so does what is locked, or floats on a locked layer.
